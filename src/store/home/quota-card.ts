@@ -5,7 +5,8 @@ import { S } from '../../core/state'
 import { I } from '../../core/ui/icons'
 import { timeGauge, volumeGauge } from './gauges'
 import { daysLeft, isDead, quotaOf, runsLow, type Service, type ServiceLive } from '../records'
-import { held, mayGoOn } from './switch-state'
+import { mayGoOn } from './choose-service'
+import { held } from './switch-state'
 
 const configs = (look: string, label = 'کانفیگ‌های من'): Markup => html`
   <button class="button ${look}" data-do="configs">${I.shield}${label}</button>

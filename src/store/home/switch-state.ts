@@ -2,7 +2,8 @@
 import { app, type App } from '../../core/app'
 import { deviceMemory } from '../../core/device'
 import { S } from '../../core/state'
-import { hasEnded, isAlive, isDead, renewsKey, type Service, type ServiceLive } from '../records'
+import { chooseService, mayGoOn } from './choose-service'
+import { isDead, type Service, type ServiceLive } from '../records'
 
 export type SwitchState = 'guest' | 'empty' | 'exhausted' | 'idle' | 'connecting' | 'connected'
 export type Tunnel = ReturnType<NonNullable<App['VPN']>['read']>
@@ -73,21 +74,10 @@ export function decide(): void {
   held.state = look === 'idle' ? otherwise : look
 }
 
-/** Old answers don't say how much is left. */
-export const hasVolume = ({ gb, gb_left }: Service): boolean => !gb || gb_left === undefined || gb_left > 0
-
-/** Its end has passed on this phone alone: the server would have renewed it, or called it ended. In a shutdown nobody hears which before the tunnel is up. */
-export const mayGoOn = (service: Service): boolean =>
-  service.status === 'active' && (service.auto_renew ?? !!deviceMemory.get(renewsKey(service.id))) && hasEnded(service)
-
 function meaning(): SwitchState {
   if (!held.services) return 'idle'
-  const alive = held.services.filter(service => isAlive(service) || mayGoOn(service))
-  if (!alive.length) {
-    if (!activeService()) held.activeId = held.services[0]?.id ?? 0
-    return held.services.length ? 'exhausted' : 'empty'
-  }
-  if (!alive.some(service => service.id === held.activeId)) held.activeId = (alive.find(isAlive) ?? alive[0]!).id
-  const service = activeService()!
+  held.activeId = chooseService(held.services, held.activeId)
+  const service = activeService()
+  if (!service) return 'empty'
   return isDead(service, liveFigures()) && !mayGoOn(service) ? 'exhausted' : 'idle'
 }

@@ -14,16 +14,16 @@ import { busyButton } from '../../core/ui/busy'
 import { copyTextLater } from '../../core/ui/clipboard'
 import { isHasty } from '../../core/ui/double-taps'
 import { toast } from '../../core/ui/toast'
+import { chooseService } from './choose-service'
 import { connectLinks, ServiceEnded } from './connect-links'
 import { shop } from '../late-shop'
-import { isAlive, isDead, readCatalog, readService, readTestAccount, type ServiceList } from '../records'
+import { isDead, readCatalog, readService, readTestAccount, type ServiceList } from '../records'
 import { paint, paintPill, switchHtml } from './switch-face'
 import {
   activeService,
   CHECKING,
   decide,
   hasEngine,
-  hasVolume,
   held,
   liveFigures,
   RUNS,
@@ -162,16 +162,9 @@ async function refresh(): Promise<void> {
       // What was paid back can't be renewed: its owner needs a new one.
       held.services = services.filter(({ status }) => status !== 'refunded')
       held.unread = false
-      const chosen = Number(deviceMemory.get(CHOICE))
-      const place = services.findIndex(({ id, status }) => id === chosen && status === 'active')
-      // What is used up makes room for the one that was bought since: the newest come first.
-      const isReplaced =
-        place >= 0 &&
-        !hasVolume(services[place]!) &&
-        services.slice(0, place).some(one => isAlive(one) && hasVolume(one))
       // A running tunnel keeps its service, though a newer one was bought.
-      held.activeId =
-        place >= 0 && !isReplaced ? chosen : tunnel()?.state ? held.activeId || Number(deviceMemory.get(RUNS)) : 0
+      const running = tunnel()?.state ? held.activeId || Number(deviceMemory.get(RUNS)) : 0
+      held.activeId = chooseService(held.services, running, Number(deviceMemory.get(CHOICE)))
       repaint()
       if (held.activeId && held.activeId !== measured) void loadCard()
       measured = held.activeId

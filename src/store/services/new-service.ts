@@ -1,9 +1,8 @@
 import { snapGet } from '../../core/net/copies'
 import { ck, offDel } from '../../core/net/offline'
-import { hasVolume, held, mayGoOn } from '../home/switch-state'
-import { isAlive, type Service, type ServiceList } from '../records'
-
-const works = (service: Service): boolean => mayGoOn(service) || (isAlive(service) && hasVolume(service))
+import { works } from '../home/choose-service'
+import { held } from '../home/switch-state'
+import type { ServiceList } from '../records'
 
 /** Before something is bought: should the link or the app die over it, no old list tells its buyer that they own nothing that works and should buy. */
 export async function forgetEmptyList(): Promise<void> {
