@@ -1,6 +1,7 @@
 // What happens to a message that is there already.
 import type { Message, Poll, Reaction } from '../../conversation/types'
-import { forgetArrival, refreshChats } from '../refresh'
+import { refreshChats } from '../refresh'
+import { forgetArrival } from '../since-asked'
 import { app } from '../../core/app'
 import { $$ } from '../../core/dom'
 import { S } from '../../core/state'

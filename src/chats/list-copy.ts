@@ -1,0 +1,46 @@
+// The chat list as the server sent it, kept on the device: the previews on screen are opened, and what is sealed stays sealed here.
+import type { Chat } from './types'
+import { snapPut } from '../core/net/copies'
+import { S } from '../core/state'
+
+let kept: Chat[] = []
+let keptFor: number | undefined
+
+const ownRecord = (chat: Chat): Chat => {
+  const read = S.readSent.get(chat.id) ?? 0
+  const { last_message: last, last_read_message_id: known = 0 } = chat
+  // The server may not have heard of this page's reading when it answered.
+  return {
+    ...chat,
+    last_message: last && { ...last },
+    ...(read > known && { last_read_message_id: read, ...((last?.id ?? 0) <= read && { unread: 0 }) }),
+  }
+}
+
+/** From now on these are the chats that later changes are written into. */
+export function keepList(chats: readonly Chat[]): void {
+  kept = chats.map(ownRecord)
+  keptFor = S.me?.id
+}
+
+export function storeList(): void {
+  if (S.me?.id === keptFor) void snapPut('/chats', kept)
+}
+
+let saving: ReturnType<typeof setTimeout> | undefined
+const SAVE_MS = 400
+
+export function changeKept(id: number, fields: Partial<Chat>): void {
+  const chat = kept.find(one => one.id === id)
+  if (!chat) return
+  Object.assign(chat, fields)
+  saving ??= setTimeout(() => {
+    saving = undefined
+    storeList()
+  }, SAVE_MS)
+}
+
+export function dropKept(id: number): void {
+  kept = kept.filter(chat => chat.id !== id)
+  storeList()
+}
