@@ -83,6 +83,8 @@ test('every kind of sealed message reads as its plain sister, and nothing that a
     { text: '📊 کجا؟', poll: { question: 'کجا؟', options: [{ text: 'اینجا' }, { text: '۲' }] } },
   ])
   expect(messages[2]).not.toHaveProperty('w')
+  // The device's record holds it, too, and that stays sealed.
+  expect(poll).toMatchObject({ question: '۱', options: [{ text: '۱' }, { text: '۲' }] })
   expect(await e2eeDecryptMessages(undefined)).toBeUndefined()
 })
 

@@ -88,13 +88,15 @@ function wordPoll(message: Message, words: string): void {
   e2eePollApply(message)
 }
 
-/** The server counts the votes on numbered placeholders; here they get their words back. */
-export function e2eePollApply({ _pollText, poll }: Message): void {
-  if (!_pollText || !poll) return
-  poll.question = _pollText.q
-  poll.options.forEach((option, at) => {
-    option.text = _pollText.o[at] ?? option.text
-  })
+/** The server counts the votes on numbered placeholders; here they get their words back. The sealed record may hold the same poll, so that one stays as it is. */
+export function e2eePollApply(message: Message): void {
+  const { _pollText: words, poll } = message
+  if (words && poll)
+    message.poll = {
+      ...poll,
+      question: words.q,
+      options: poll.options.map((option, at) => ({ ...option, text: words.o[at] ?? option.text })),
+    }
 }
 
 async function openQuote(message: Message): Promise<void> {

@@ -126,16 +126,9 @@ async function write(chatId: number, held: Held): Promise<void> {
   held.writing = false
 }
 
-/** A record of its own, for whoever gave it may be about to open it. */
-function sealedCopy(message: Message): Message {
-  const { poll } = message
-  return { ...message, ...(poll && { poll: { ...poll, options: poll.options.map(option => ({ ...option })) } }) }
-}
-
-/** A message came over the link, or as the `answer` to a send. Call it before the message is opened. */
+/** A message came over the link, or as the `answer` to a send. It is kept as it is: whoever opens it opens a copy. */
 export async function keepArrived(message: Message, answer: boolean): Promise<void> {
-  const sealed = sealedCopy(message)
-  const { id, chat_id } = sealed
+  const { id, chat_id } = message
   const link = links
   const held = await heldOf(chat_id)
   // Only while the link has told everything does a message prove that nothing lies between it and the one before.
@@ -147,7 +140,7 @@ export async function keepArrived(message: Message, answer: boolean): Promise<vo
     // A send is repeated until an answer comes, so that may tell of a message from before the link.
     if (live !== undefined || !answer) held.live = Math.max(live ?? 0, id)
   }
-  await learned(chat_id, { from, to: id, list: [sealed] })
+  await learned(chat_id, { from, to: id, list: [message] })
 }
 
 export type Place = { before: number } | { after: number } | { around: number } | undefined

@@ -139,7 +139,7 @@ export async function openAll(chatId: number, records: readonly Message[]): Prom
     const before = known.get(record.id)
     if (before?.record === record && !before.message.changing) return before.message
     const kept = before && withNewFields(before, record)
-    const message = kept ?? withOwnPoll(record)
+    const message = kept ?? { ...record }
     if (kept) app.e2eePollApply(kept)
     else if (record.enc || record.reply_enc) sealed.push(message)
     known.set(record.id, { record, message })
@@ -166,12 +166,6 @@ export async function tryAgainToOpen(): Promise<void> {
   await redraw()
 }
 
-/** Opening a poll writes into its options. */
-const withOwnPoll = (record: Message): Message => ({
-  ...record,
-  ...(record.poll && { poll: { ...record.poll, options: record.poll.options.map(option => ({ ...option })) } }),
-})
-
 /** What opening a sealed message fills in. */
 const OPENED = ['text', 'file_name', 'file_path', 'w', 'h', 'waveform', 'thumb'] as const
 
@@ -185,7 +179,7 @@ function withNewFields(
   const sameWords = old.text === record.text && old.enc_key === record.enc_key && old.enc === record.enc
   const sameQuote = old.reply_text === record.reply_text && old.reply_key === record.reply_key
   if (!sameWords || !sameQuote) return undefined
-  const news = withOwnPoll(record)
+  const news = { ...record }
   if (record.enc || message._mediaUrl) for (const field of OPENED) delete news[field]
   if (record.reply_enc) delete news.reply_text
   // The server leaves out what is no longer so, such as a pin.
