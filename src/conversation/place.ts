@@ -2,6 +2,8 @@
 import { $, reducedMotion } from '../core/dom'
 
 const END_PX = 120
+/** So near to the top the next page is shown. */
+export const OLDER_PX = 400
 /** Gliding over more screens than these takes too long and loads every picture on the way. */
 const GLIDE_SCREENS = 3
 
@@ -22,6 +24,10 @@ export function isAtBottom(within: number = END_PX): boolean {
   return !box || toEnd(box) < within
 }
 
+export function mayGlide(box: Element, distance: number): boolean {
+  return !reducedMotion() && Math.abs(distance) <= GLIDE_SCREENS * box.clientHeight
+}
+
 let following = false
 
 /** The reader was at the chat's end when the thread last moved: there they stay when its sizes change. */
@@ -33,8 +39,7 @@ export function scrollToBottom(instant = false): void {
   const box = threadBox()
   if (!box) return
   following = true
-  const glide = !instant && !reducedMotion() && toEnd(box) <= GLIDE_SCREENS * box.clientHeight
-  box.scrollTo({ top: box.scrollHeight, behavior: glide ? 'smooth' : 'instant' })
+  box.scrollTo({ top: box.scrollHeight, behavior: !instant && mayGlide(box, toEnd(box)) ? 'smooth' : 'instant' })
 }
 
 /** Where the chat was opened: brings the thread back there, false when that isn't drawn. Nothing once the reader has moved. */
@@ -105,8 +110,9 @@ export function holdPlace(change: () => void): void {
   }
   change()
   const [id, at] = read.find(([one]) => document.getElementById(one)) ?? []
-  if (id) box.scrollTop += document.getElementById(id)!.getBoundingClientRect().top - at!
-  else box.scrollTop = before
+  const to = id ? box.scrollTop + document.getElementById(id)!.getBoundingClientRect().top - at! : before
+  // Whoever glides to a message would stop on the way.
+  if (to !== box.scrollTop) box.scrollTop = to
 }
 
 /** The message that a block of the thread holds, of an album the first; NaN for a line between messages. */

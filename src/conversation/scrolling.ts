@@ -9,6 +9,7 @@ import {
   messageIdIn,
   noteEnd,
   noteScroll,
+  OLDER_PX,
   readerMoves,
   rowsBox,
   scrollToBottom,
@@ -21,8 +22,6 @@ import { storedCount } from './window'
 import { $ } from '../core/dom'
 import { S } from '../core/state'
 
-/** So near to the top the next page is shown. */
-const OLDER_PX = 400
 const PILL_MS = 1200
 const PILL_CLEAR_PX = 44
 

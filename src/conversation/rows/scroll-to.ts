@@ -1,6 +1,6 @@
 // The two ways in which the view moves to a message. Nothing but the list that holds it ever moves.
-import { reducedMotion } from '../../core/dom'
 import { playClass } from './transient'
+import { mayGlide, OLDER_PX } from '../place'
 
 const MARGIN = 8
 
@@ -20,11 +20,13 @@ export function scrollInto(node: Element, block: 'center' | 'nearest' = 'center'
   const below = box.bottom - frame.bottom + MARGIN
   const distance =
     block === 'center' ? (box.top + box.bottom - frame.top - frame.bottom) / 2 : above < 0 ? above : Math.max(0, below)
+  const top = list.scrollTop + distance
+  // The page that comes in above ends all gliding.
   if (distance)
     list.scrollTo({
-      top: list.scrollTop + distance,
+      top,
       left: 0,
-      behavior: smooth && !reducedMotion() ? 'smooth' : 'instant',
+      behavior: smooth && top >= OLDER_PX && mayGlide(list, distance) ? 'smooth' : 'instant',
     })
 }
 
