@@ -168,6 +168,30 @@ test('pages come in above and below without moving what is being read', async ({
   expect((await ids()).slice(-140)).toEqual(whole.slice(-140))
   await say(ben.page, chat, 'زنده')
   await expect(row(ann.page, 'زنده')).toHaveCount(1)
+
+  const moved = await ann.page.evaluate(
+    async ([id, reacted, read]) => {
+      const rest = (): Promise<unknown> =>
+        new Promise(resolve => {
+          setTimeout(resolve, 300)
+        })
+      const box = document.querySelector<HTMLElement>('#messages')!
+      const top = (): number => document.getElementById(`msg-${read}`)!.getBoundingClientRect().top
+      // An iPhone's browser doesn't hold what is being read.
+      box.style.overflowAnchor = 'none'
+      CSS.supports = () => false
+      box.scrollTop += top() - box.getBoundingClientRect().top
+      await rest()
+      const before = top()
+      await vesk.app.changed(id, message =>
+        message.id === reacted ? { ...message, reactions: [{ emoji: '👍', user_id: 1 }] } : message,
+      )
+      await rest()
+      return top() - before
+    },
+    [chat, whole[100]!, whole[110]!] as const,
+  )
+  expect(moved, 'a reaction above the screen moves nobody').toBeCloseTo(0, 0)
 })
 
 test('without a network the copy opens, and once it is back the history goes on', async ({ browser, server }) => {

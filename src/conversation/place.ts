@@ -62,13 +62,48 @@ export function keepPlace(): void {
   if (!box) return
   if (opened?.()) noteEnd()
   else if (following) scrollToBottom(true)
+  else bringBack(box, read)
   offset = box.scrollTop
   extent = box.scrollHeight
+  noteRead(box)
 }
 
 /** A scroll that no size explains is the reader's, by whatever means they scroll. */
 export function noteScroll(box: HTMLElement): void {
   if (Math.abs(box.scrollTop - offset) > 1 && box.scrollHeight === extent) readerMoves()
+  noteRead(box)
+}
+
+/** Rows, and how far below the thread's upper edge they stand. */
+type Places = readonly [id: string, top: number][]
+
+/** What is being read, in browsers that don't hold it by themselves when something above it gets another size. */
+let read: Places = []
+function noteRead(box: HTMLElement): void {
+  if (!CSS.supports('overflow-anchor: auto')) read = firstOnScreen(box)
+}
+
+/** More than one of them, for some may go with a change. */
+function firstOnScreen(box: HTMLElement): Places {
+  const { top, bottom } = box.getBoundingClientRect()
+  const rows: [string, number][] = []
+  for (let block = blockAt(top); block && rows.length < 3; block = nextBlock(block)) {
+    const row = block.matches('.album') ? block.firstElementChild! : block
+    const at = row.getBoundingClientRect().top
+    if (at > bottom) break
+    if (row.id.startsWith('msg-')) rows.push([row.id, at - top])
+  }
+  return rows
+}
+
+/** False when none of them is drawn any more. */
+function bringBack(box: HTMLElement, rows: Places): boolean {
+  const [id, at] = rows.find(([one]) => document.getElementById(one)) ?? []
+  if (!id) return false
+  const moved = document.getElementById(id)!.getBoundingClientRect().top - box.getBoundingClientRect().top - at!
+  // Even a scroll by nothing would stop whoever glides to a message.
+  if (moved) box.scrollTop += moved
+  return true
 }
 
 /** The first of the elements, lying one below the other, that reaches below `top`: found by halving. */
@@ -99,20 +134,9 @@ export function holdPlace(change: () => void): void {
   const box = threadBox()
   if (!box) return change()
   const before = box.scrollTop
-  const { top, bottom } = box.getBoundingClientRect()
-  // Some of them may go with the change.
-  const read: [id: string, top: number][] = []
-  for (let block = blockAt(top); block && read.length < 3; block = nextBlock(block)) {
-    const row = block.matches('.album') ? block.firstElementChild! : block
-    const at = row.getBoundingClientRect().top
-    if (at > bottom) break
-    if (row.id.startsWith('msg-')) read.push([row.id, at])
-  }
+  const rows = firstOnScreen(box)
   change()
-  const [id, at] = read.find(([one]) => document.getElementById(one)) ?? []
-  const to = id ? box.scrollTop + document.getElementById(id)!.getBoundingClientRect().top - at! : before
-  // Whoever glides to a message would stop on the way.
-  if (to !== box.scrollTop) box.scrollTop = to
+  if (!bringBack(box, rows)) box.scrollTop = before
 }
 
 /** The message that a block of the thread holds, of an album the first; NaN for a line between messages. */
