@@ -31,12 +31,16 @@ const ENGLISH_PATIENCE = 4000
 /** A line that has brought the app so soon has room for the letters too. */
 const QUICK_LINE_MS = 1500
 const fonts = (): Promise<unknown> => import('./core/ui/fonts.css')
+const WEIGHTS = [400, 500, 700]
 
-// From the device they come before anything is drawn.
-if (navigator.serviceWorker?.controller || performance.now() < QUICK_LINE_MS)
-  fonts().catch(() => {
-    /* asked for again below */
-  })
+// From the device they come before anything is drawn: the phone's letters would be laid out for nothing.
+if (navigator.serviceWorker?.controller || performance.now() < QUICK_LINE_MS) {
+  fonts()
+    .then(() => Promise.all(WEIGHTS.map(weight => document.fonts.load(`${weight} 1em Vazirmatn`))))
+    .catch(() => {
+      /* asked for again below */
+    })
+}
 markStandalone()
 listenToWorker()
 mountIcons()

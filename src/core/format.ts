@@ -38,7 +38,7 @@ export function fmtDur(seconds?: number | null): string {
 
 /** Between Persian words a sign would stand behind its number. */
 export function faMoney(value: unknown): string {
-  return faNum(Math.round(Number(value) || 0).toLocaleString('en-US')).replace('-', '\u200E−')
+  return faNum(String(Math.round(Number(value) || 0)).replace(/\B(?=(\d{3})+$)/g, ',')).replace('-', '\u200E−')
 }
 export function fmtToman(value: unknown): string {
   return `${faMoney(value)} تومان`
@@ -58,11 +58,17 @@ export function faWallet(): string {
   return walletKnown() ? faMoney(S.me!.wallet_balance) : '—'
 }
 
+/** 24 hours, as Persian writes them. */
+export function clockTime(date: Date): string {
+  return faNum([date.getHours(), date.getMinutes()].map(part => String(part).padStart(2, '0')).join(':'))
+}
+
+/** The platform's first calendar keeps a slow phone busy for a fifth of a second: nothing on the way to the first screen or to today's messages may need one. */
 const formatter = (options: Intl.DateTimeFormatOptions): ((date: Date) => string) => {
   let format: Intl.DateTimeFormat | undefined
   return date => (format ??= new Intl.DateTimeFormat(LOCALE, options)).format(date)
 }
-const hourMinute = formatter({ hour: IS_EN ? 'numeric' : '2-digit', minute: '2-digit' })
+const hourMinute = IS_EN ? formatter({ hour: 'numeric', minute: '2-digit' }) : clockTime
 /** In Persian's own order: older phones put the month first. */
 const dayFirst = (options: Intl.DateTimeFormatOptions): ((date: Date) => string) => {
   let format: Intl.DateTimeFormat | undefined
@@ -78,6 +84,7 @@ const dayFirst = (options: Intl.DateTimeFormatOptions): ((date: Date) => string)
 const dayMonth = dayFirst({ day: 'numeric', month: 'long' })
 const dayMonthYear = dayFirst({ day: 'numeric', month: 'long', year: 'numeric' })
 const weekday = formatter({ weekday: 'long' })
+export const calendarYear = formatter({ year: 'numeric' })
 
 /** Minutes from Iran's time to Greenwich's, and in the summer time that ended in 2022: old phones still keep it. */
 const IRAN = -210

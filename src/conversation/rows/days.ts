@@ -1,22 +1,21 @@
 // The lines between messages: a new day, and where the unread ones begin.
 import type { Message } from '../types'
-import { IS_EN, LOCALE } from '../../core/build'
+import { IS_EN } from '../../core/build'
 import { gapBeforeUnread } from '../history/shown'
 import { serverNow } from '../../core/clock'
 import { $$ } from '../../core/dom'
-import { dateOf, fmtDate, fmtFullDate } from '../../core/format'
+import { calendarYear, dateOf, fmtDate, fmtFullDate } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
 
 const midnight = (unixSeconds: number): number => dateOf(unixSeconds).setHours(0, 0, 0, 0)
-const calendar = new Intl.DateTimeFormat(LOCALE, { year: 'numeric' })
 
 export function daySepLabel(unixSeconds: number): string {
   const now = serverNow()
   const days = Math.round((midnight(now) - midnight(unixSeconds)) / 86_400_000)
   if (days === 0) return IS_EN ? 'Today' : 'امروز'
   if (days === 1) return IS_EN ? 'Yesterday' : 'دیروز'
-  return calendar.format(dateOf(now)) === calendar.format(dateOf(unixSeconds))
+  return calendarYear(dateOf(now)) === calendarYear(dateOf(unixSeconds))
     ? fmtDate(unixSeconds)
     : fmtFullDate(unixSeconds)
 }

@@ -7,12 +7,14 @@ export const STARTER_GIFS: readonly string[] = ['heart-pulse', 'star-spin', 'bal
   name => `/gifs/${name}.svg`,
 )
 
-const splitter =
-  typeof Intl.Segmenter === 'function' ? new Intl.Segmenter(undefined, { granularity: 'grapheme' }) : null
+/** Making it keeps a slow phone busy for a fifth of a second, so that waits for its first use. */
+let splitter: Intl.Segmenter | undefined
 
 /** A text as the characters that people see: one entry for an emoji, however many code points it has. */
 export function graphemes(text: string): string[] {
-  return splitter ? Array.from(splitter.segment(text), part => part.segment) : Array.from(text)
+  if (typeof Intl.Segmenter !== 'function') return Array.from(text)
+  splitter ??= new Intl.Segmenter(undefined, { granularity: 'grapheme' })
+  return Array.from(splitter.segment(text), part => part.segment)
 }
 
 const FREQUENCY = 'emojiFreq'

@@ -3,7 +3,7 @@ import type { PollElement, PollTally, QuestionElement, StoryElement } from '../t
 import { SV_IC } from '../icons'
 import { safeHex, svSrc } from './safe-looks'
 import { serverNow } from '../../core/clock'
-import { dateOf, faNum } from '../../core/format'
+import { clockTime, dateOf, faNum } from '../../core/format'
 import { NOTHING, attributes, html, type Markup } from '../../core/markup'
 import { safeNum } from '../../core/safe'
 import './elements.css'
@@ -27,7 +27,7 @@ export function questionGround(c: unknown): string {
 
 /** The time of day for a clock, which then stays as it is. */
 export function storyNowLabel(now = dateOf(serverNow())): string {
-  return faNum([now.getHours(), now.getMinutes()].map(part => String(part).padStart(2, '0')).join(':'))
+  return clockTime(now)
 }
 
 /** A box filled with one of these has dark words. */
