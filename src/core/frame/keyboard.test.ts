@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { deviceMemory } from '../device'
 import { appRoot } from '../dom'
+import { element, html } from '../markup'
 
 /** What a phone tells of its window and of the part of it that is seen. */
 const phone = Object.assign(new EventTarget(), { height: 800, offsetTop: 0, scale: 1 })
@@ -26,8 +27,9 @@ const state = (): unknown[] => [
 
 vi.stubGlobal('innerWidth', 390)
 deviceMemory.set('kbh', '844:300')
-const { setupKeyboardInset } = await import('./keyboard')
+const { setupKeyboardInset, wireDockHiding } = await import('./keyboard')
 setupKeyboardInset()
+wireDockHiding()
 const field = document.createElement('textarea')
 document.body.append(field)
 
@@ -81,4 +83,43 @@ test("a keyboard that comes late finds its field, and a sheet's foot doesn't hid
   expect(sheet.scrollTop).toBe(70)
   vi.useRealTimers()
   sheet.remove()
+})
+
+test.each([
+  [
+    html`
+      <textarea></textarea>
+    `,
+    true,
+  ],
+  [
+    html`
+      <input type="tel" />
+    `,
+    true,
+  ],
+  [
+    html`
+      <span contenteditable="plaintext-only" tabindex="0"></span>
+    `,
+    true,
+  ],
+  [
+    html`
+      <textarea readonly></textarea>
+    `,
+    false,
+  ],
+  [
+    html`
+      <input type="checkbox" />
+    `,
+    false,
+  ],
+])('the dock makes room at once for what one types into: %s', (markup, makesRoom) => {
+  const touched = element(markup)
+  document.body.append(touched)
+  touched.focus()
+  expect(document.body.classList.contains('kb-open')).toBe(makesRoom)
+  touched.remove()
 })

@@ -19,10 +19,9 @@ export function setKbHeight(height: number, fromStore = false): void {
 /** A field that brings the keyboard up. */
 export function isField(target: unknown): target is HTMLElement {
   return (
-    target instanceof HTMLTextAreaElement ||
-    (target instanceof HTMLInputElement &&
-      !target.readOnly &&
-      !/^(checkbox|radio|button|submit|file|range)$/.test(target.type))
+    (target instanceof HTMLTextAreaElement ||
+      (target instanceof HTMLInputElement && !/^(checkbox|radio|button|submit|file|range)$/.test(target.type))) &&
+    !target.readOnly
   )
 }
 
@@ -115,13 +114,11 @@ function showField(): void {
   else if (inside.bottom > lowest) container.scrollTop += inside.bottom - lowest
 }
 
-const WRITABLE =
-  'textarea, [contenteditable]:not([contenteditable="false"]), input:not([type])' +
-  ['text', 'search', 'tel', 'email', 'number', 'password', 'url'].map(type => `, input[type="${type}" i]`).join('')
-
 /** The dock makes room at once, before the keyboard can be measured. */
 export function wireDockHiding(): void {
-  const writable = (target: EventTarget | null): boolean => target instanceof Element && target.matches(WRITABLE)
+  // Words that are written right on a story are no form's field.
+  const writable = (target: unknown): boolean =>
+    isField(target) || (target instanceof HTMLElement && target.isContentEditable)
   document.addEventListener('focusin', ({ target }) => {
     if (writable(target)) document.body.classList.add('kb-open')
   })
