@@ -8,7 +8,7 @@ import { waysIn } from './core/pure/destinations'
 const messenger = late(async () => {
   // What it offers takes the place of what stands below.
   await import('./messenger').catch((reason: unknown) => {
-    // It has come, and this browser can't run it.
+    // The code has loaded but failed to run: this browser can't run it.
     if (!/import|preload/i.test(String(reason))) dispatchEvent(new Event('vesk:broken'))
     throw reason
   })

@@ -18,7 +18,7 @@ export interface Session {
   last_active: number
   /** The same browser's former login. It ends once this one is used: the answer that brings the cookie may get lost. */
   replaces?: string
-  /** Nobody has come with it yet. If the answer that brought it got lost, nobody ever will. */
+  /** No request has come with this login yet. If the answer with its cookie or token got lost, none ever will. */
   unused?: true
 }
 
@@ -66,7 +66,7 @@ export function loginOf(c: Asked): Session | undefined {
 export function beginSession(c: Asked, userId: number): string {
   const from = comesFrom(c)
   const before = from === 'own page' ? sessionOf(getCookie(c, cookieName())) : undefined
-  // Of an earlier one the answer never arrived.
+  // An earlier sign-in of this browser whose cookie never arrived ends now.
   if (before) for (const one of Object.values(sessions)) if (one.replaces === before.id) endSession(one)
   const token = randomBytes(32).toString('base64url')
   const id = createHash('sha256').update(token).digest('hex')

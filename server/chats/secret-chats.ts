@@ -71,7 +71,7 @@ function askedSecret(c: Asked): { me: Account; chat: Chat; secret: SecretState }
 api.post('/secret/:id/accept', async c => {
   const { me, chat, secret } = askedSecret(c)
   const { pub } = await bodyOf(c, { pub: publicKey })
-  // The first answer got lost on its way.
+  // Accepted before with the same key: only the answer got lost.
   if (secret.initiator !== me.id && secret.pubs[me.id] === pub) return c.json({ chat: seenBy(me.id, chat) })
   // Two devices of one person: the first answer counts, because only that device holds the key.
   if (secret.state !== 'pending' || secret.initiator === me.id)

@@ -87,7 +87,7 @@ const jobs = new Map<string, Job>()
 
 const fails = ({ title }: Job): boolean => title.includes('broken')
 const passed = ({ began }: Job): number => Math.floor((now() - began) / 1000)
-/** Whether anybody watches it or not. */
+/** Adds the fetched pack once its time has passed, whether or not anybody watches the job. */
 function finish(job: Job): void {
   if (passed(job) >= SECONDS && !fails(job))
     job.pack ??= addPack({ title: job.title, kind: 'sticker', files: DRAWN.map(name => `/stickers/${name}.svg`) })
@@ -155,7 +155,7 @@ api.post('/admin/sticker-packs/:id/items', async c => {
   let dropped = 0
   for (const file of given) {
     if (!(file instanceof File) || !(await isPickable(file))) refused++
-    // It came before, with an answer that got lost.
+    // Uploaded before: only the answer got lost.
     else if (await isIn(pack, file)) added++
     else if (pack.files.length >= FULL) dropped++
     else {

@@ -31,7 +31,7 @@ export interface UploadedFile {
 /** By the last part of their address. */
 const files = table('files', (): Record<string, StoredFile> => ({}))
 
-/** Not only on its way there. */
+/** Done only once the bytes are on the disk, and not merely handed to the system. */
 const ON_DISK = { flush: true }
 const folder = (): string => join(here.data, 'uploads')
 const answer = (address: string): UploadedFile => ({
@@ -118,7 +118,7 @@ export async function fileIn(c: Asked, field = 'file'): Promise<File> {
 
 /** Asked before somebody sends so many bytes: whoever objects throws. */
 export const mayUpload: ((owner: number, bytes: number) => void)[] = []
-/** Told once they are here. */
+/** Called once an upload has arrived. */
 export const onUploaded: ((owner: number, bytes: number) => void)[] = []
 
 const uploadId = matching(/^[a-z0-9]{8,32}$/)

@@ -263,7 +263,7 @@ api.post('/admin/svc-codes/add', async c => {
 
 api.post('/admin/svc-codes/clear', async c => {
   admin(c)
-  // Those that came after staff had looked stay.
+  // `upto` spares the codes that were added after staff had looked.
   const { item, option, upto = Infinity } = await bodyOf(c, { ...pool, upto: maybe(whole()) })
   const removed = dropCodes(one => one.item === item && one.option === option && one.id <= upto)
   note(c, 'shop.codes_clear', { target: `${cardOf(item)?.title ?? item}: ${removed}` })

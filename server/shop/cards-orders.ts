@@ -24,7 +24,7 @@ export const waitsForStaff = ({ status }: Pick<StoredOrder, 'status'>): boolean 
 countsFor('services', () => Object.values(orders.list).filter(waitsForStaff).length)
 onWipe.push(owner => {
   for (const order of ordersOf(owner)) {
-    // What was paid for and never delivered can be sold again.
+    // Undelivered goods go back into the stock.
     if (order.paid_at && waitsForStaff(order)) changeStock(order.item_id, order.option_id, order.qty)
     delete orders.list[order.id]
   }

@@ -171,7 +171,7 @@ api.post('/admin/service-orders/:id/deliver', async c => {
   mustBe(order, FROM.done)
   const landed = [typed.trim(), ...(take ? codesOfOrder(order.id) : [])].filter(Boolean).join('\n')
   if (order.status === 'done' && landed === order.delivery) return done(c)
-  // Another's delivery stays.
+  // Somebody else has delivered meanwhile: their delivery isn't overwritten.
   if (was !== undefined && was !== (order.delivery ?? ''))
     throw new Refusal('این سفارش در این فاصله تحویل شده یا تحویلش عوض شده — فهرست را دوباره ببین', 409)
   const codes = take ? (codesFor(order)?.slice(0, order.qty) ?? []) : []

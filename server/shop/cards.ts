@@ -52,7 +52,7 @@ export function stockOf(item: string): Record<string, number> {
     Object.entries(stock).flatMap(([key, count]) => (key.startsWith(start) ? [[key.slice(start.length), count]] : [])),
   )
 }
-/** Nothing takes the limit away. */
+/** Sets how many are left; null takes the limit away. */
 export function setStock(item: string, option: string, count: number | null): void {
   if (count === null) delete stock[stockKey(item, option)]
   else stock[stockKey(item, option)] = count

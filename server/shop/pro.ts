@@ -62,7 +62,7 @@ export interface Member {
   /** Bytes and number of this month's files. */
   files: number
   sent?: number
-  /** What was said last of this end. */
+  /** The last reminder that was sent about this end. */
   told?: string
   /** Megabytes that staff have set in place of the free and the paid volume; -1 is without end. */
   own_mb?: number | undefined
@@ -89,7 +89,7 @@ function resetsIn(): number {
 }
 
 export const isActive = (member: Member): boolean => member.until > seconds()
-/** Begun ones count. */
+/** Whole days until the end; a day that has begun counts. */
 export const daysLeft = ({ until }: Member): number => Math.max(0, Math.ceil((until - seconds()) / DAY))
 /** What was paid for somebody's days: from their own wallet, or as a gift. */
 export const paidFrom = ({ history }: Member, source: 'wallet' | 'gift'): number =>

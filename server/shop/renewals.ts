@@ -91,7 +91,7 @@ api.post('/services/:id/renew', async c => {
       me,
       order_key,
       () => {
-        // It went on by itself, or from another device, while this was on its way.
+        // The service was renewed meanwhile, by itself or from another device.
         if (from !== undefined && Math.abs((service.expiry_at ?? 0) - from) > 3600)
           throw new Refusal('این سرویس در این میان تمدید شده — ببین چقدر داری', 409)
         if (!clientOf(service.id) || service.status === 'refunded' || service.status === 'deleted')

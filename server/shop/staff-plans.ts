@@ -88,7 +88,7 @@ api.post('/admin/plans/reorder', async c => {
 api.patch('/admin/plans/:id', async c => {
   const plan = planIn(c)
   const given = (await c.req.json<object | null>().catch(() => null)) ?? {}
-  // The list's knob sends nothing else.
+  // The switch in the list of plans sends `active` alone.
   if (Object.keys(given).join() === 'active') plan.active = (await bodyOf(c, { active: flag })).active ? 1 : 0
   else {
     const { rev, ...sent } = await bodyOf(c, { ...PLAN, rev: maybe(whole()) })

@@ -39,7 +39,7 @@ const alerts = table('alerts', () => ({ last: 0, list: {} as Record<number, Aler
 const isNew = ({ seen }: Alert): boolean => !seen
 /** Good to know; nobody has to do anything. */
 const NEWS: readonly AlertKind[] = ['کاربر جدید', 'خرید موفق', 'شارژ خودکار', 'همگام‌سازیِ پنل']
-/** What these tell of is counted where it waits. */
+/** Alerts about things that wait in a queue of their own, which counts them. */
 const QUEUED: readonly AlertKind[] = [
   'درخواست شارژ',
   'تیکت جدید',

@@ -87,7 +87,7 @@ api.get('/admin/backups/:name', c => {
 })
 
 const TTL_MIN = 10
-/** By login, until when; a restart ends it. */
+/** Until when each login may take the files; a restart ends it. */
 const unlocked = new Map<string, number>()
 const leftOf = (login: Session): number => Math.max(0, (unlocked.get(login.id) ?? 0) - seconds())
 

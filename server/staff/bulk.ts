@@ -91,7 +91,7 @@ api.post('/admin/users/bulk', async c => {
     }
     return { ...counts, asked }
   })
-  // Changed after an answer that got lost: a second deed under the name of the first would reach them twice.
+  // The same request key with another deed: the first one has landed though its answer got lost, and people would be reached twice.
   if (duplicate && first !== asked) throw new Refusal('بارِ قبل انجام شده بود — این صفحه را ببند و نتیجه را ببین', 409)
   return c.json({ ...counts, duplicate })
 })

@@ -44,7 +44,7 @@ export function setRole(c: Asked, person: Account, role: Exclude<Role, 'admin'>)
   })
 }
 
-/** Comes from the one who writes it, in the chat that the two have with each other. */
+/** Sends the person a private message in the name of the member of staff. */
 export function write(c: Asked, me: Account, person: Account, words: string): void {
   const chat = privateChat(me.id, person.id) ?? newChat('private', { [me.id]: 'member', [person.id]: 'member' })
   post({ chat_id: chat.id, sender_id: me.id, type: 'text', text: words })

@@ -30,7 +30,7 @@ export interface Line {
 
 export interface Talk {
   type: 'private' | 'group' | 'channel' | 'saved'
-  /** The first one has made it. */
+  /** The first one is the owner. */
   people: string[]
   title?: string
   description?: string

@@ -159,7 +159,7 @@ announce({
       void e2eeCheckIdentity()
     })
   },
-  // Such a line tells who has come into a group.
+  // Service lines say who has joined or left a group, and with that who needs its keys.
   events: {
     'message:new': ({ message }: { message: Message }) => {
       if (message.type === 'service') groupChanged(message.chat_id)

@@ -71,7 +71,7 @@ export function inAppNotify(message: Message): void {
     `),
   )
   place(banner)
-  // One message after the other would keep it there for ever.
+  // The time to hide isn't started anew: one message after the other would keep the banner there for ever.
   if (hideTimer && banner.classList.contains('show')) return
   // The way back and the call buttons stay free.
   const head = $('#chatView.open > .chat-head, .is-inner')?.getBoundingClientRect().bottom ?? 0

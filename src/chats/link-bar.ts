@@ -64,7 +64,7 @@ async function findWay(): Promise<void> {
   if (NATIVE) {
     const before = API_ORIGIN
     await pickApiOrigin()
-    // Notices are fetched there too, once the app is left.
+    // While the app is closed, the shell fetches notices by itself: it has to learn the new address.
     if (API_ORIGIN !== before) syncInhousePush()
     if (over()) return
   } else {

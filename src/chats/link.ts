@@ -60,7 +60,7 @@ export function connectSocket(): void {
   link.on('connect_error', ({ message }) => {
     // A refused request says nothing against the next one; where web sockets are held, trying one costs 20 seconds.
     beginWith(!socketFirst && (socketsWork || message === 'timeout'))
-    // The library leaves it hanging, and browsers open one web socket to an address at a time: none would ever open again.
+    // The library never closes an attempt that timed out, and browsers open one web socket to an address at a time: no later one would ever open.
     if (message === 'timeout') giveUpLink(link)
     if (message === 'unauthorized') leaveEndedSession()
   })

@@ -136,7 +136,7 @@ async function leaveIfGone(chats: readonly Chat[]): Promise<void> {
 
 /** A chat that the server has just named can be opened, though the list itself got lost on the way. */
 export function listChat(chat: Chat): void {
-  // First: the list may call the same chat a channel.
+  // Noted at once: should the list call this chat a channel later, the kind seen first holds, and a sealed chat stays sealed.
   app.keepKinds([chat])
   if (S.chats.some(({ id }) => id === chat.id)) return
   noteBegun(chat)

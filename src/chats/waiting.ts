@@ -9,7 +9,7 @@ import { S } from '../core/state'
 /** The outbox and the uploads call it after each change. */
 export async function showWaiting(): Promise<void> {
   const queue = await app.outboxAll()
-  // Refused once the list had come without its chat: the next one takes the words to where their writer finds them.
+  // A refused message whose chat isn't in the list any more shows nowhere. After the next list its words move into the writer's own notes.
   if (S.chats.length && queue.some(({ failed, chat_id }) => failed && !S.chats.some(({ id }) => id === chat_id)))
     refreshChatsSoon()
   const words = queue

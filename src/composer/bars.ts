@@ -18,7 +18,7 @@ const KINDS: Partial<Record<MessageType, { name: string; icon?: Markup }>> = {
   sticker: { name: 'استیکر' },
   file: { name: 'فایل', icon: I.file },
 }
-/** Their text is data, not words. */
+/** The text of these kinds is data, not words. */
 const WORDLESS = new Set<MessageType>(['contact', 'location', 'call', 'service'])
 
 /** A message in short: its picture or sign, and one line. */
@@ -150,7 +150,7 @@ export function clearEdit(): void {
   const open = composerOf()
   if (!open) return
   write(open.field, draftOf(open.draftKey))
-  // Its message is gone, and with it the only way back to the new words.
+  // The edited message was deleted, so the new words can't be reached by editing it again.
   const words =
     edited.expires_at || S.messages.some(({ id }) => id === edited.id) ? undefined : rewritten.get(edited.id)
   if (!words) return

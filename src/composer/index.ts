@@ -87,12 +87,12 @@ announce({
     showScheduled(chat)
   },
   onLink: async link => {
-    // Some may have gone while nobody was connected, or the chat was opened then.
+    // Scheduled messages may have been sent while this page had no link.
     link.on('connect', () => {
       if (S.activeChat) showScheduled(S.activeChat)
       void takeOver()
     })
-    // Not at the start: somebody may sign in later on the same page.
+    // Recordings belong to an account, so they are looked for here and not once a page: somebody may sign in later.
     await findNotes()
     showNoteHere()
   },

@@ -19,7 +19,7 @@ import { throttledTyping } from './typing'
 const BLUR_MS = 150
 
 export function setupComposer(chat: Chat): void {
-  // An earlier version kept it in another form.
+  // Earlier versions kept the button's mode under this name.
   deviceMemory.del('recmode')
   const field = $<HTMLTextAreaElement>('#msgInput')!
   const button = $<HTMLButtonElement>('#sendBtn')!
@@ -32,7 +32,7 @@ export function setupComposer(chat: Chat): void {
 
   wireRoundButton(composer)
 
-  // So that the first tap finds them there; it asks again by itself.
+  // Loads the attachment sheets before the first tap. If that fails, the tap loads them itself.
   void loadInTurn([sheets.load])
   const attach = $('#attachBtn')
   if (attach)

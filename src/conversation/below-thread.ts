@@ -60,7 +60,7 @@ const KEY_ELSEWHERE = html`
   <p class="locked-note">${I.lock}کلیدِ این چتِ مخفی روی دستگاهِ دیگری است؛ پیام‌هایش فقط همان‌جا باز می‌شوند</p>
 `
 
-/** Written while one still might. */
+/** The draft that somebody wrote while they could still write here. */
 const wordsLeft = ({ id }: Chat): string => deviceMemory.get(app.draftKeyOf(id))?.trim() ?? ''
 
 function locked(chat: Chat): Markup {

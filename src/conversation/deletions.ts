@@ -38,7 +38,7 @@ export const deletions = untilAnswered<Deletion, number>(
   },
 )
 
-/** What is still being passed on stays at the server until its copies are there: afterwards they would be refused, and its file be gone. */
+/** Messages that are still being forwarded. They are deleted only after that: the server would refuse to copy a deleted one, and its file would be gone. */
 async function isBeingCopied(id: number): Promise<boolean> {
   return (await app.outboxAll()).some(
     ({ failed, payload }) => !failed && id === (payload.forward_of ?? payload.forward_src_id),

@@ -80,7 +80,7 @@ const conversation = {
 type Offered = typeof conversation
 declare module '../core/app' {
   interface App extends Offered {
-    /** There once somebody has searched in a chat. */
+    /** Offered only once the search has loaded. */
     closeChatSearch?: typeof import('./search').closeChatSearch
     forgetHits?: typeof import('./search').forgetHits
   }

@@ -113,7 +113,7 @@ async function bringHistory(
         S.socket?.once('connect', () => {
           if (!opening.over && stay()) void bring()
         })
-      // Nobody asked for the place where they left off, so nothing is said.
+      // A failure is told only when a message was asked for, not when the chat merely opens where its reader left off.
       else if (asked && !opening.over) tellFailure(failure, 'پیام باز نشد')
       missed = true
     }
@@ -122,7 +122,7 @@ async function bringHistory(
   const box = threadBox()!
   const caughtUp = (): void => {
     if (opening.over) return
-    // They read what is there now: that stays under their eyes.
+    // Messages are missing before the unread ones: what the reader sees by now stays where it is.
     if (gapBeforeUnread()) readerMoves()
     holdPlace(() => box.classList.remove('catches-up'))
   }
@@ -130,7 +130,7 @@ async function bringHistory(
   setTimeout(caughtUp, isOffline() ? 0 : PATIENCE_MS)
   if (wanted && !(known && there())) await bring()
   if (!known && !opening.over) {
-    // The first answer decides what stands there.
+    // The device has nothing of this chat, so the server's first page is shown.
     if (!storedCount()) await ask(chat.id).catch(showNothingStored)
     if (!opening.over) settle(wanted, asked)
   }
@@ -138,7 +138,7 @@ async function bringHistory(
   const current = await catchUp()
   caughtUp()
   if (opening.over) return
-  // Whoever has waited there still wants to see it.
+  // The message asked for couldn't be had before; the reader hasn't moved since, so it is shown now.
   if (asked && missed && stay()) return bring()
   if (current && isAtBottom()) markRead()
 }

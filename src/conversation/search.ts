@@ -193,7 +193,7 @@ function drawCount(mine: Search): void {
       : reading
         ? '…'
         : 'بدون نتیجه'
-  // Also without a result so far: the button then searches further back.
+  // The button stays alive without a result, because it also searches further back.
   $<HTMLButtonElement>('#csUp')!.disabled = !query || (at >= hits.length - 1 && !more)
   $<HTMLButtonElement>('#csDown')!.disabled = at <= 0
 }

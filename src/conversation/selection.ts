@@ -170,7 +170,7 @@ export function selectedMsgs(): Message[] {
   return S.messages.filter(({ id }) => S.selected?.has(id)).sort((a, b) => a.id - b.id)
 }
 
-/** Their text is data, not words. */
+/** The text of these kinds is data, not words. */
 const WORDLESS = new Set(['call', 'location', 'contact', 'poll'])
 
 export async function bulkCopy(): Promise<void> {

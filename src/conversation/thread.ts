@@ -68,7 +68,7 @@ function rowsOf(from: number, to: number): DocumentFragment {
   const above = messages[from - 1]
   const rows = nodes(threadMarkup(messages, from, to))
   bindRows(rows, messages.slice(from, to))
-  // It begins with its day's name, though the day may have begun before.
+  // The markup begins with the day's name. If the day began above this stretch, the name stands there already.
   if (above && dayKey(above.created_at) === dayKey(messages[from]!.created_at)) rows.firstElementChild!.remove()
   return rows
 }
@@ -137,7 +137,7 @@ export function appendMsg(message: Message): void {
   comeIn([message])
 }
 
-/** The caller scrolls to them first. */
+/** The animation starts in a microtask, after the caller has scrolled to the new rows. */
 function comeIn(messages: readonly Message[]): void {
   queueMicrotask(() => {
     for (const message of messages) {

@@ -37,7 +37,7 @@ const UNSEEN_MS = 300
 
 let before: (() => Promise<unknown>) | undefined
 
-/** A room may call everybody, so this one comes before all others. */
+/** Names what is loaded before every other room, because a room may call any part of the app. */
 export function roomsWaitFor(first: { load: () => Promise<unknown> }): void {
   before = first.load
 }

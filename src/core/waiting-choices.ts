@@ -69,7 +69,7 @@ export function waitingChoices<Value>(
   }
 }
 
-/** With it the server can tell that the same person has chosen anew on another device since. */
+/** When the choice was made: by this the server can tell that the same person has chosen anew on another device since. */
 export function madeAt({ at }: { at: number }): { made_at: number } {
   return { made_at: byServer(at) }
 }

@@ -124,7 +124,7 @@ export function proTierOn({ tiers }: ProStatus): boolean {
   return tiers?.media !== false
 }
 
-/** It is, and the paid tier has more of it. */
+/** The month's volume is enforced, and the paid tier has more of it. */
 export function proRaises(status: ProStatus): boolean {
   const free = status.tiers?.free?.media_mb
   const pro = status.tiers?.pro?.media_mb
@@ -148,14 +148,14 @@ export function proMeterText({ on, used = 0, limit }: Volume = {}): string {
   return on && typeof limit === 'number' ? `حجمِ این ماه: ${fmtBytes(used)} از ${fmtBytes(limit)}` : ''
 }
 
-/** What it gives, in a line. */
+/** What the paid tier gives, in a line. */
 export function proTierLine(status: ProStatus): string {
   if (!proRaises(status)) return status.perks?.[0] ?? 'مزایای بیشتر برای روزهای قطعی'
   return `${proMB(status.tiers?.pro?.media_mb)} حجم در ماه برای ${status.tiers?.intl === false ? 'فرستادنِ فایل' : 'فایل و تماس با خارج'}`
 }
 
 export const PLANS_CHANGED = 'پلن‌ها عوض شده‌اند — دوباره انتخاب کن'
-/** Of changed plans the page must come back with the new ones: what stands there isn't sold any more. */
+/** Whether the plans are still those on the page. If not, it has to be drawn anew: the old ones aren't sold any more. */
 export const samePlans = (one: ProPlan[] = [], other: ProPlan[] = []): boolean =>
   JSON.stringify(one) === JSON.stringify(other)
 

@@ -354,7 +354,7 @@ function themeCards(): Markup {
   `
 }
 
-/** Both under their own names, so that each finds the way back. */
+/** Each language stands there under its own name, so that whoever can't read the present one finds the way back. */
 function chooseLanguage(): void {
   const choose = (lang: string) => async (): Promise<void> => {
     if (callGoesOn()) return

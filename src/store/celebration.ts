@@ -101,7 +101,7 @@ async function celebrateReward(me: number): Promise<void> {
   const reward = transactions.find(({ kind, amount }) => kind === 'referral' && amount > 0)
   if (S.me?.id !== me) return
   const place = `reward_seen:${me}`
-  // That there was none yet is kept too: else the very first one would pass for old news.
+  // "No reward yet" is stored as well: otherwise the first look would find the first reward, and take it for an old one.
   const key = `ref:${reward?.created_at}:${reward?.amount}`
   const seen = deviceMemory.get(place)
   if (seen === key || !deviceMemory.set(place, key) || !seen || !reward) return

@@ -137,7 +137,7 @@ export function readCatalog(): Promise<{ d: StoreCatalog; at: number }> {
 export function liveCatalog(): Promise<StoreCatalog> {
   return api<StoreCatalog>('/plans')
 }
-/** Whoever asks, the store knows it from its first drawing on. */
+/** Whether there is a free test, kept in `S` so that the store knows it from its first drawing on. */
 export async function readTestAccount(): Promise<TestAccountInfo> {
   return (S.testInfo = await api<TestAccountInfo>('/test-account'))
 }
@@ -148,7 +148,7 @@ export const renewsKey = (id: number): string => `renews:${id}`
 export async function readService(id: number): Promise<ServiceAnswer> {
   const answer = await api<ServiceAnswer>(`/services/${id}`)
   if (answer.live) void saveLinks(id, answer.live)
-  // The list doesn't say it everywhere, and in a shutdown the globe goes by it.
+  // Some servers' lists don't say whether a service renews itself, and in a shutdown the globe needs to know.
   deviceMemory.set(renewsKey(id), answer.service?.auto_renew ? '1' : '')
   return answer
 }

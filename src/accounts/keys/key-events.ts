@@ -25,7 +25,7 @@ export async function keyToSeal(password?: string): Promise<JsonWebKey | null> {
   return E2EE.exportPriv()
 }
 
-/** The one here was replaced elsewhere; it goes on opening what was sealed for it. */
+/** The account's key was replaced on another device. The old one stays, to open what was sealed for it. */
 async function takeNewKey(password?: string): Promise<void> {
   await E2EE.retire()
   S.e2eeReady = false

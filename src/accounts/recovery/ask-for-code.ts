@@ -20,12 +20,12 @@ const putOff = (days: number): void => {
   deviceMemory.set(next(), String(Date.now() + days * DAY))
 }
 
-/** Something else wants the eye. */
+/** Something else is on screen. */
 const busy = (): boolean => screenBusy() || screenBusy(['coach', 'rw-ov', 'ui-confirm', 'lockScreen'])
 
 let again: ReturnType<typeof setTimeout> | undefined
 
-/** Decides for itself whether there is anything to ask. */
+/** Asks a new person or a buyer to keep a recovery code, unless they have one or were asked lately. */
 export async function maybeAskRecoveryCode(): Promise<void> {
   clearTimeout(again)
   // Without the key there is nothing to protect yet.
@@ -69,7 +69,7 @@ function showCard(): void {
     recoveryCodeSheet()
   }
   deviceMemory.del(NEWCOMER)
-  // Nor does another tab ask now, or the next start if the app is closed over it.
+  // Put off now already, so that neither another tab nor the next start asks again.
   putOff(2)
   document.body.append(overlay)
   holdFocus(overlay, $('.onboard-card', overlay)!)
@@ -85,7 +85,7 @@ export function askWhoIsNew(): void {
   if (!signedIn() || deviceMemory.get(NEWCOMER) !== String(S.me!.id)) return
   NUDGE.add(6, 'rc-after-signup', () => {
     void maybeAskRecoveryCode()
-    // It asks the server first, so nothing stands there yet.
+    // The server is asked first, so no card is on screen yet.
     return false
   })
 }

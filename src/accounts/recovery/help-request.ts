@@ -60,7 +60,7 @@ export async function pwHelpCheck(): Promise<HelpState> {
     if (status === 'done' && box) {
       const code = await pwHelpOpen(pending.priv, box)
       if (!code) return 'bad'
-      // Whoever waits for it on this very screen wants it for another of their accounts.
+      // Somebody signed in no longer needs the code, unless the recovery screen is open: then it is for another of their accounts.
       if (signedIn() && !$('.recovery')) pwHelpForget()
       else {
         // The request stays until the code was used: an app that is closed now comes back to this screen.

@@ -40,7 +40,7 @@ async function openMessage(message: Message): Promise<void> {
     message._enc = true
   }
   if (message.reply_enc) message._replyCipher ??= message.reply_text ?? ''
-  // It has no key of its own. Right after a start the device may not have said yet which chats are secret.
+  // A sealed message without a key of its own is from a secret chat. Right after a start the list of those may not be loaded yet.
   if (message.enc && !message.enc_key) await secretChatsFromDevice()
   if (isSecret(message.chat_id)) return openSecret(message, Number(message.chat_id))
   await Promise.all([message.enc && openBody(message), message.reply_enc && openQuote(message)])

@@ -61,7 +61,7 @@ export function onAuthed(user: User, then?: () => void): void {
   inBackground(app.loadSecretChats())
   // A login that ended elsewhere has left them here.
   inBackground(resumeUploads())
-  // Neither asks for permission: whoever has just signed up is asked by the gate, behind a button.
+  // Registers for pushes without asking for permission: the gate does that, behind a button.
   rePush()
   if (S.area !== 'chat' && REDRAWN.has(S.tab)) switchTab(S.tab)
   else renderNav()

@@ -42,12 +42,12 @@ export const figuresOf = (catalogue: Catalogue, card: string): ShopFigures => ({
   stock: option => catalogue.stock[card]?.[option],
   ready: option => codesLeft(catalogue, card, option),
 })
-/** As customers would receive it now. */
+/** The card as customers would receive it now. */
 export function servedNow(card: StoredCard, catalogue: Catalogue): ServiceCard {
   return servedCard(card, figuresOf(catalogue, card.id))
 }
 
-/** `at` is the place of a card that the server doesn't have; `stock` is what a deletion answered, or a step from what was seen. */
+/** `at` is the place on the shelf of a new or restored card. `stock` is what is left: as its deletion answered, or as a step from what was seen. */
 export async function saveCard(
   card: StoredCard,
   more: { at?: number; stock?: object; key?: string } = {},

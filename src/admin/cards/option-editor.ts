@@ -278,7 +278,7 @@ function editorForm(
       } catch (failure) {
         const counts =
           failure instanceof ApiError ? (failure.data.stock as Record<string, number | null> | undefined) : undefined
-        // The refusal has told it: the next save starts from there.
+        // The refusal names the stock as it is now: the next save starts from that.
         if (counts && option.id in counts) seenLeft = counts[option.id]!
         throw failure
       }

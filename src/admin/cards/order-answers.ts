@@ -36,7 +36,7 @@ interface Answer<Result> extends SaveOptions<Result> {
   way: string
   read: () => object
   onMount?: (panel: HTMLElement) => void
-  /** What would stand there twice if it came twice. */
+  /** Sending this answer twice would add it twice, as with a note. */
   adds?: boolean
 }
 
@@ -225,7 +225,7 @@ export function noteSheet(order: StaffOrder): unknown {
       if (!text) throw admErr('متنِ یادداشت را بنویس')
       return { text, private: admSwOn('noteMine') }
     },
-    // The switch is gone by the time it is told.
+    // The sheet may be closed by then, so whether the note was private is read from the answer, not from its switch.
     ok: answer => {
       const { notes, duplicate } = answer as { notes?: { private?: boolean }[]; duplicate?: boolean }
       return duplicate

@@ -5,7 +5,7 @@ import { I } from '../../core/ui/icons'
 import { holdFocus } from '../../core/ui/layer'
 import type { ConfirmOverlay } from '../../core/ui/questions'
 
-/** Nothing in it can be tapped or filled in. */
+/** Shows a preview on the whole screen; nothing in it can be tapped or filled in. */
 export function showWhole(draw: (holder: HTMLElement) => void): void {
   const overlay = element<ConfirmOverlay>(html`
     <div class="ui-confirm adm-whole">

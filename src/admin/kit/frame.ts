@@ -63,7 +63,7 @@ export function readOnceBack(): void {
     if (offline) clearTimeout(timer)
     else soon()
   })
-  // A line that was only silent was never called away; the link notices when it speaks again.
+  // While a server is merely silent, `onNet` reports no change; then the realtime link is the first to notice that it answers again.
   S.socket?.on('connect', soon)
   announce({
     onLink: link => {

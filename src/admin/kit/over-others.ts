@@ -9,13 +9,13 @@ const isKey = (value: string): boolean => /^([a-z]+|\d+|[[{].*)$/s.test(value)
 
 /** Lays one's own changes over a record as it is now. */
 export interface Overlay<T> {
-  /** Something was sent before: a form that is back at what it was drawn with may still have that to put right. */
+  /** An earlier save was sent and may have landed: even a form that looks unchanged may have to undo it. */
   readonly wrote: boolean
-  /** Says once what somebody else has written in the same places; after that one's own words count. */
+  /** Fails once, naming the fields that somebody else has changed meanwhile; at the next try one's own values win. */
   lay(changes: Partial<T>, now: T): T
-  /** The same, and sends it. What is sent may land though its answer gets lost. */
+  /** Lays the changes over the record and sends the result. It remembers what was sent, because that may land though its answer gets lost. */
   save<Answer>(changes: Partial<T>, now: T, send: (laid: T) => Promise<Answer>): Promise<Answer>
-  /** This is how it was seen last. */
+  /** Takes this as the record that the person has seen last. */
   saw(now: T): void
 }
 
@@ -27,7 +27,7 @@ export function overOthers<T extends object>(first: T, names: Partial<Record<key
   }
 
   function lay(touched: Partial<T>, now: T): T {
-    // What earlier tries have written, though their answers got lost, is nobody else's. Put back in the form since, it is a change too.
+    // Values from one's own earlier tries, whose answers got lost, aren't somebody else's. A field that was put back since has to be sent as well.
     const isOwn = (key: keyof T): boolean => sent.some(one => key in one && same(now[key], one[key]))
     const own = sent.flatMap(one => Object.keys(one) as (keyof T)[]).filter(isOwn)
     const changes = { ...(Object.fromEntries(own.map(key => [key, first[key]])) as Partial<T>), ...touched }

@@ -61,7 +61,7 @@ export function failedWords(failure: unknown, failed = 'انجام نشد'): str
   return why && !outcomeOpen(failure) ? `${failed}: ${why}` : why
 }
 
-/** For actions without a foot. What was refused, or may have landed after all, shows in the state itself: that is read anew. */
+/** Tells of a failure where no form has a line for it. The tool is then read anew, because a deed without an answer may have landed. */
 export function tellAdmin(failure: unknown, failed?: string): void {
   const words = failedWords(failure, failed)
   if (words) toast(words)
@@ -105,7 +105,7 @@ export async function admSave<Result>(
     addTyped(overlay)
   }
   // In a list each form is saved by itself.
-  const count =
+  const markSaved =
     overlay && noteForm(overlay, overlay._guard ? overlay : (button.closest('[data-err-scope], .adm-sh-f') ?? overlay))
   let result: Result | false | undefined
   let failure: unknown
@@ -134,17 +134,17 @@ export async function admSave<Result>(
   }
   if (result === false) return false
 
-  count?.()
+  markSaved?.()
   forgetWords(overlay)
   const { ok = 'ذخیره شد ✅' } = options
   const said = typeof ok === 'function' ? ok(result as Result) : ok
   if (said) toast(said)
   if (!overlay?.isConnected) return result
-  // Nothing is left to be lost.
+  // All is saved, so the open question "leave and lose the changes?" goes.
   if (overlay._leaving) $<ConfirmOverlay>('.ui-confirm')?._no()
   if (options.then) await options.then(result as Result)
   else if (options.back !== false) {
-    // What was typed while it saved isn't saved.
+    // Whatever was typed during the save isn't saved: leaving asks about it.
     if (admIsDirty(overlay)) await admLeave(overlay, 'back')
     else if (ADM.stack.length) admBack()
     else admClose()

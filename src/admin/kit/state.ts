@@ -30,7 +30,7 @@ export const ADM = {
   stack: [] as (() => unknown)[],
   /** When the console last began to open a sheet; 0 when none is on its way. */
   nav: 0,
-  /** While other rooms' sheets are open above a tool: what marks theirs. */
+  /** While another room's sheets are open above a tool: the selector by which they are known. */
   flow: null as { keep: string } | null,
   /** The tab of the person's file that was last shown. */
   uTab: null as { uid: number; tab: string } | null,

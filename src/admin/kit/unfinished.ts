@@ -28,7 +28,7 @@ const listsOf = (overlay: Element): Written[] =>
     },
   }))
 
-/** Once the form is drawn. `form` names it, and whom or what it is about. Who `has` seen the words all along isn't told of them. */
+/** Call it once the form is drawn. `form` names the form and its subject. With `has` the words were on screen all along, and no notice says that they came back. */
 export function keepWords(overlay: KitOverlay, form: string, has = false): void {
   const written = (): Written[] => [...fieldsOf(overlay), ...listsOf(overlay)]
   const drawn = Object.fromEntries(written().map(({ id, value }) => [id, value]))

@@ -80,7 +80,7 @@ function card({ id, email, user, gb, days, price, refundable, refunded, status }
   `
 }
 
-/** `words` are those that were looked up before its owner's file was opened. */
+/** Back from the owner's file leads here again, with the `words` that were looked up. */
 export function adminRefundSheet(words = ''): void {
   admSheet({
     title: 'بازگشت وجه',
@@ -127,7 +127,7 @@ export function adminRefundSheet(words = ''): void {
         button.disabled = !service.refundable
         show(card(service), !service.refundable)
       }
-      // From the first key on, what stands below may be another service than the one that is meant.
+      // Once something is typed, the service shown below may not be the one that is meant.
       const lookAnew = (pause = PAUSE_MS): void => {
         beginOpening('refund lookup')
         found = undefined

@@ -48,7 +48,7 @@ const TICK_MS = 30_000
 
 const read = (status: TopupStatus): Promise<TopupList> => api<TopupList>(`/admin/topups?status=${status}`)
 
-/** Any other status opens those that wait. */
+/** Opens the tab of this status, by default the requests that wait. */
 export function adminTopupsSheet(status?: unknown): Promise<unknown> {
   const tab = TABS.find(([key]) => key === status)?.[0] ?? 'pending'
   return admLoad(
@@ -113,7 +113,7 @@ export function admTopupsView(
           if (!pending.size) void admRenew()
         })
       }
-      // A tap tries it again at full size.
+      // A tap on these words opens the receipt at full size, and so loads it again.
       list.addEventListener(
         'error',
         ({ target }) =>

@@ -204,7 +204,7 @@ export function adminBulkSheet(ids: readonly number[], done?: () => unknown): vo
               report(panel, await send(deed))
             } catch (failure) {
               tellAdmin(failure)
-              // Whom it has reached after all, the list beneath tells.
+              // Without an answer the deed may have reached some of them: the list beneath is read anew and tells.
               if (outcomeOpen(failure)) done?.()
             }
           })

@@ -80,7 +80,7 @@ export async function paintDeleted(words: string, view: HTMLElement): Promise<vo
   `)
   if (!list) return
   const again = (): unknown => place.isConnected && paintDeleted(words, view)
-  // Whatever is drawn next takes this one's place, and with it what still comes in for it.
+  // The answer fills `place`: if another list is drawn first, `place` is off the page and a late answer shows nowhere.
   list.replaceChildren(place)
   let users: Closed[]
   try {

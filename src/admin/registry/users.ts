@@ -150,7 +150,7 @@ export function renderUsers(pane: HTMLElement, view: HTMLElement, renew: () => v
     draw()
     clearTimeout(pause)
     const words = ui.q
-    // Whom the whole list doesn't hold may have come since it was read.
+    // Even a complete list lacks people who have signed up since it was read: when nobody matches, the server is asked.
     if (!words || (shown.length && (S.adminUsers?.length ?? LIST_FULL) < LIST_FULL)) return
     pause = setTimeout(
       () =>

@@ -145,7 +145,7 @@ function cleanupCall(note = ''): void {
   resetCall()
   document.documentElement.classList.remove('call-up')
   if (screen && inFront && note) showCallEnded(screen, note)
-  // One that fades away already goes on doing so.
+  // A closing screen that is already fading away is left alone.
   else {
     if (!screen?.classList.contains('ended')) screen?.remove()
     if (note) toast(note)

@@ -55,7 +55,7 @@ async function sendOffer(peer: CallPeer, { iceRestart = false } = {}): Promise<v
   peer.makingOffer = true
   try {
     const offer = await pc.createOffer({ iceRestart })
-    // Theirs got in first.
+    // The other side's offer came first.
     if (pc.signalingState !== 'stable') return
     await pc.setLocalDescription(offer)
     tell(peer, { sdp: pc.localDescription!.toJSON() })

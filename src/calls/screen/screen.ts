@@ -32,7 +32,7 @@ function openScreen(): HTMLElement {
   const screen = element(html`
     <div id="callUI" data-theme="dark" role="dialog" aria-modal="true" tabindex="-1"></div>
   `)
-  // Black stays black.
+  // The black theme keeps its black.
   const { theme, themeName } = document.documentElement.dataset
   if (theme === 'dark' && themeName) screen.dataset.themeName = themeName
   screen.onclick = ({ target }) => {

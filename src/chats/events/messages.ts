@@ -65,7 +65,7 @@ export function burned({ id }: { id: number }): void {
 }
 
 export function opened({ id, at }: { id: number; at: number }): void {
-  // Nobody says in which chat; the mark is only seen in the open one.
+  // The event doesn't name the chat. The mark "seen" is only visible in the open one, so only that is changed.
   if (S.activeChat) void app.changed(S.activeChat.id, having(id, { viewed_at: at }))
 }
 

@@ -49,7 +49,7 @@ async function passOn(message: Message, drawn: Promise<void>): Promise<void> {
   // Only now: while the message was being opened, another chat may have been.
   if (S.activeChat?.id === chatId) {
     app.updateChatStatus()
-    // Somebody may have come or gone.
+    // A service line may say that somebody has joined or left the group.
     if (message.type === 'service' && S.activeChat.type === 'group') void app.lookAtMembers(S.activeChat, true)
   } else if (news) (document.hidden ? notify : inAppNotify)(words)
   if (type) refreshChatsSoon()

@@ -20,7 +20,7 @@ interface Tile {
   label: string
   icon: Markup
   tone: string
-  /** Why nothing comes of it in this chat; it says so when tapped. */
+  /** This chat doesn't take it: the tile is dimmed, and a tap says why. */
   refused?: boolean
   run: () => void
 }
@@ -62,7 +62,7 @@ function tilesFor(chat: Chat): Tile[] {
       if (!mediaRefused(chat)) open()
     },
   })
-  /** No file: a secret chat takes it as it takes words, a group without media doesn't. */
+  /** For tiles that send no file (a place, a poll, a contact): a secret chat takes them like words, a group without media refuses them. */
   const special = (make: (chat: Chat) => unknown): Pick<Tile, 'refused' | 'run'> => ({
     refused: off,
     run: () => {

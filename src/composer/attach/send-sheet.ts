@@ -109,7 +109,7 @@ export function sendSheet(file: File, chat: Chat, asFile = false): void {
   )
 }
 
-/** Only the button that says so drops a caption without a question. */
+/** Back and a tap on the backdrop ask before a typed caption is lost; the button "cancel" doesn't. */
 export function wireLeaving(panel: HTMLElement): void {
   const overlay = panel.parentElement as SheetOverlay
   const leave = (): void => void leaveCaption(panel, closeSheet)

@@ -332,7 +332,7 @@ class VoiceRecording {
     try {
       await audio.play()
     } catch (failure) {
-      // Paused before it began.
+      // The note was paused before it had begun to play.
       if ((failure as Error).name === 'AbortError' || this.player?.audio !== audio) return
       this.forgetPlayer()
       this.look()

@@ -82,7 +82,7 @@ export function createPollSheet(chat: Chat): void {
           return void (problem.textContent = 'سؤال و حداقل ۲ گزینه لازم است')
         const words = JSON.stringify(poll)
         if (tried.poll !== words) {
-          // The one before may have arrived, though its answer got lost.
+          // The poll was changed after a try without an answer: the earlier one may have arrived, and is taken back.
           if (tried.cid) void app.withdraw(tried.cid, chat.id)
           tried = { poll: words, cid: app.newCid() }
         }
@@ -90,7 +90,7 @@ export function createPollSheet(chat: Chat): void {
           const refusal = await sendPoll(chat, poll, tried.cid)
           if (refusal === '' && panel.isConnected) closeSheet()
           else if (refusal && panel.isConnected) problem.textContent = refusal
-          // Whoever has left the sheet would take it for sent.
+          // The sheet is closed, so a notice says that the poll wasn't sent.
           else if (refusal) toast(refusal)
         })
       }

@@ -71,7 +71,7 @@ export function scheduleSheet(chat: Chat, words = ''): void {
         problem.textContent = text ? '' : 'متن پیام خالی است'
         if (text)
           void busyButton(save, 'زمان‌بندی…', async () => {
-            // Nobody has the words any more when the sheet was left meanwhile.
+            // If the sheet was closed meanwhile, the words go back into the composer: they would exist nowhere else.
             const failed = (): void => {
               if (!panel.isConnected) giveBack(chat, words, text)
             }
@@ -86,7 +86,7 @@ export function scheduleSheet(chat: Chat, words = ''): void {
             } catch (failure) {
               tellIn(problem, failure)
               failed()
-              // It may wait there all the same: whoever gives up here sees it in the bar.
+              // The server may have stored the message though its answer got lost: then the bar shows it.
               void loadScheduledBar(chat)
               return
             }

@@ -31,7 +31,7 @@ export async function loadScheduledBar(chat: Chat): Promise<void> {
   if (!answer) return
   // Some of those that were known before the network went have gone out since.
   const there = answer.d.scheduled.filter(({ send_at }) => !answer.at || send_at > serverNow())
-  // They open like messages, but nobody else has a key to ask for: the server knows none of them by its number.
+  // They are opened like messages. The negative ids keep this device from asking others for missing keys: the server has no messages with these numbers yet.
   const waiting = there.map(
     one =>
       ({ ...one, id: -one.id, chat_id: chat.id, sender_id: S.me?.id, type: 'text' }) as unknown as Message & Waiting,

@@ -13,13 +13,13 @@ export function showScheduled(chat: Chat): void {
     void loadInTurn([
       async () => {
         const room = await sheets.load()
-        // A chat that was left meanwhile would end the reading of the open one.
+        // Loading the bar for a chat that was left meanwhile would cancel the loading for the open one.
         if (S.activeChat?.id === chat.id) await room.loadScheduledBar(chat)
       },
     ])
 }
 
-/** One of them has gone, or couldn't go. */
+/** The server has sent one of the scheduled messages, or couldn't. */
 export function scheduledWent({ chat_id }: Pick<Message, 'chat_id'>): void {
   if (S.activeChat?.id === chat_id && $('#schedBar')) showScheduled(S.activeChat)
 }

@@ -40,7 +40,7 @@ const LONGEST_PAUSE_MS = 120_000
 const MOST_BREAKS = 3
 /** How long the screen waits for a slow device to have the file. */
 const KEPT_MS = 5000
-/** The stored message has taken over the bubble's picture by then. */
+/** So long the local copies of a sent picture and file stay: the stored message may still show them. */
 const PICTURE_MS = 8000
 const ADOPTED_MS = 60_000
 
@@ -309,7 +309,7 @@ async function seal(send: Send, file: File): Promise<SealedFile> {
   }
 }
 
-/** Once for each file: a later try may find it counted already. */
+/** Asked only once for each file: a later try's own bytes may be counted already, and the file would seem too large. */
 async function checkVolume(send: Send, bytes: number): Promise<void> {
   const { job } = send
   if (job.fits) return
@@ -327,7 +327,7 @@ async function deliver(send: Send, payload: SendPayload): Promise<void> {
   if (!outcome.ok) return notTaken(send, outcome)
   settle(send)
   const { message } = outcome.res
-  // Without it the server's echo was quicker, and has taken the bubble's place.
+  // No message in the answer means that the realtime event came first, and has replaced the bubble already.
   if (!message) return
   await app.arrived(message, cid)
 }
@@ -394,7 +394,7 @@ function takeBack(send: Send): void {
 
 function remove(send: Send): void {
   const { tempId, chatId, cid, at, sent, refused, caption } = send.job
-  // Words that were refused with it go with it.
+  // An album's words that were refused together with the file are removed together with it.
   if (refused && caption) {
     delete send.job.caption
     app.removeMsgNode(tempId * 2)

@@ -101,7 +101,7 @@ async function sendMissing(
   } catch (failure) {
     throw signal?.aborted ? cancelled() : failure
   } finally {
-    // Whatever still runs is of no use any more.
+    // Ends the pieces that are still going up: the file is whole, or has failed.
     stop.abort()
   }
 }
@@ -125,7 +125,7 @@ async function sendChunk(bytes: Blob, place: string, signal: AbortSignal, onProg
       },
     )
     room = answer ? Math.min(AT_ONCE, room + 0.25) : 1
-    // What had left of it is lost.
+    // The piece begins anew, so what had gone up of it no longer counts.
     if (!answer) onProgress(0)
     if (answer && answer.status < 300) return
     if (answer && answer.status >= 400 && !mayPassLater(answer.status))

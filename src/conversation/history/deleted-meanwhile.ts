@@ -12,7 +12,7 @@ interface Kept {
   count: number
 }
 
-/** Where nothing is missing there can only be too much. */
+/** Only unbroken ranges are counted: there a difference from the server can only be a deletion. */
 const countsOf = (chat_id: number, { list, whole }: Thread): Kept[] =>
   whole
     .map(([from, to]) => ({ chat_id, from, to, count: placeOf(list, to + 1) - placeOf(list, from) }))

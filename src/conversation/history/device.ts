@@ -34,7 +34,7 @@ export interface Held {
   sure: readonly Range[]
   /** For each request on its way, what was learned since it went out. */
   asking: Set<Fact[]>
-  /** Some of its messages may destroy themselves. Asked with every live message, when a look at each would take too long. */
+  /** Whether any of its messages may destroy itself. Kept here, because looking at all of them with every new message would take too long. */
   mortal: boolean
   unwritten: Fact[]
   writing: boolean
@@ -229,7 +229,7 @@ export async function confirmedByList(chatId: number, newest: number): Promise<b
     if (known && S.socket?.connected) held.live = newest
     return known
   }
-  // The list knows what the link hasn't told.
+  // The list names a newer message than the link has brought: something was missed.
   if (newest > held.live) {
     held.live = undefined
     return false

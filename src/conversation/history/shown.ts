@@ -73,7 +73,7 @@ export function gapBeforeUnread(): Gap | undefined {
 /** What the server's list has said over this link. An older one knows nothing of what was missed, and the rows on screen go on with what comes live. */
 let counts: Map<number, { read: number; newest: number; unread: number }> | undefined
 
-/** Nothing when a link begins. True for the first list after it. */
+/** Takes the unread counts of the server's list, or forgets them when a link begins. True for the first list after that. */
 export function unreadCounted(chats?: readonly Chat[]): boolean {
   const first = !!chats && !counts
   counts =

@@ -174,7 +174,7 @@ function withNewFields(
   { record: old, message }: { record: Message; message: Message },
   record: Message,
 ): Message | undefined {
-  // It shows the words of an edit that still waits; the record has those in force.
+  // The message shows an edit that hasn't reached the server; the record has the old words.
   if (message.changing) return undefined
   const sameWords = old.text === record.text && old.enc_key === record.enc_key && old.enc === record.enc
   const sameQuote = old.reply_text === record.reply_text && old.reply_key === record.reply_key

@@ -35,7 +35,7 @@ const TAPS: readonly [part: string, tap: Tap][] = [
     },
   ],
   ['[data-onetime]', (_, message) => app.openOneTime(message.id)],
-  // A waiting one has its own menu.
+  // A sticker that isn't sent yet opens the menu of unsent messages.
   ['.msg:not(.unsent) .sticker-picture', (_, message) => app.stickerInfoSheet(message.id)],
   ['.media-open', (_, message) => app.openGallery(message.id)],
   ['[data-file]', (part, message) => app.downloadFile(message.id, part)],

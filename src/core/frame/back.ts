@@ -42,7 +42,7 @@ export function initBackButton(): void {
     // A reloaded page finds its own entries.
     if (!(history.state as { vesk?: 1 } | null)?.vesk) {
       const { href, pathname } = location
-      // The entry below keeps no link, or Back would open it a second time.
+      // The history entry below this one loses the link, or Back would open it a second time.
       history.replaceState({ veskRoot: 1 }, '', pathname)
       history.pushState({ vesk: 1 }, '', href)
     }

@@ -62,7 +62,7 @@ export function sayLink(state?: keyof typeof LINK): void {
 export async function renderOfflineBar(off: boolean): Promise<void> {
   offline = off
   const queued = signedIn() ? await app.outboxAll().catch(() => []) : []
-  // Only now: two countings may overlap.
+  // Written in one go after the await: two countings may overlap.
   waiting = queued.filter(item => !item.failed && (offline || cut() || Date.now() - item.at > WAITING_MS)).length
   draw()
 }

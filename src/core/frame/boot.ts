@@ -40,7 +40,7 @@ export async function init(): Promise<void> {
     startGates()
   } catch (reason) {
     console.error('[boot] failed', reason)
-    // Its own failure lets the shell go back to the page before it; a missing network is no fault of the page.
+    // When the page itself is broken, the shell goes back to the build before it. A missing network is no reason for that.
     if (!(reason instanceof ApiError)) return void dispatchEvent(new Event('vesk:broken'))
     otaReady()
     bootFailScreen()

@@ -149,7 +149,7 @@ function freshView(): HTMLElement {
   `)
   keepSecondTap(view)
   $('#mainView')!.replaceWith(view)
-  // By then it is drawn.
+  // After the caller has drawn the section.
   queueMicrotask(() => beginAtHeading(view))
   return view
 }

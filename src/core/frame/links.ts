@@ -173,10 +173,10 @@ async function openInvite(code: string): Promise<void> {
     if (!opening.over) toast((error as Error).message)
     return
   }
-  // It is kept for later when something else was tapped meanwhile, or it would take away what somebody has begun to fill in.
+  // The invitation stays stored for later if another link was tapped meanwhile, or if its sheet would replace one that somebody fills in.
   if (!chat || awaitedInvite !== code || ($('.sheet-overlay') ?? before) !== before) return
   awaitedInvite = ''
-  // The other request has nothing more to say.
+  // Ends the other request for the same invitation.
   endOpening('link')
   deviceMemory.del(PENDING)
   if (chat.joined) return openJoined(chat.id)

@@ -32,7 +32,7 @@ async function finishLogout(): Promise<void> {
   try {
     await api('/logout', { method: 'POST', timeout: LOGOUT_MS })
   } catch (reason) {
-    // Refused as nobody's: the login has ended already.
+    // 401: the login has ended already.
     if (!(reason instanceof ApiError) || reason.status !== 401) return
   }
   deviceMemory.del(LOGOUT_PENDING)
@@ -93,7 +93,7 @@ async function takeLate(config: AppConfig, asked: number): Promise<void> {
   repaintWallet()
   renderNav()
   tell('onConfig', config)
-  // Until now nothing counted as closed.
+  // An app that has opened from its copy learns only now which sections are closed for maintenance.
   const key = S.area === 'chat' ? 'chat' : announcedNamed('sections', S.tab)?.maintained?.[0]
   if (key && sectionMaintained(key) && !halfDone()) app.switchTab(S.area === 'chat' ? 'chat' : S.tab)
 }

@@ -42,14 +42,14 @@ export function openBeside(seed: string): Purchase[] {
 
 function landed(purchases: Purchases, seed: string, key: string, paid: number): void {
   const purchase = purchases[seed]
-  // Another tab has written it down.
+  // Another tab has already recorded that this purchase went through.
   if (purchase?.key !== key || purchase.paid !== undefined) return
   purchase.paid = paid
-  // This entry belongs to none of the others.
+  // The wallet's entry is this purchase's. The others in doubt must not take it for their own, so it counts as one that they had found before.
   for (const other of Object.values(purchases)) if (inDoubt(other) && mayCost(other, paid)) other.had++
 }
 
-/** The screen says now that it landed. If the app ends before anybody could read that, the next start says it again. */
+/** The screen now says that the purchase went through. If the app ends before the buyer could read that, the next start says it again. */
 function show({ key }: Purchase, place: string): void {
   if (shownHere.has(key)) return
   shownHere.add(key)
@@ -69,7 +69,7 @@ export interface Bought extends Record<string, unknown> {
   again: boolean
 }
 
-/** It landed, and the button that was tapped didn't say so. */
+/** The purchase has gone through, and the button didn't say so yet when it was tapped. */
 const isNews = (now: Purchase | undefined, shown: Purchase | undefined): boolean =>
   now?.paid !== undefined && (now.key !== shown?.key || shown.paid === undefined || shown.open)
 
@@ -95,9 +95,9 @@ export async function buy(
   const before = purchaseOf(seed)
   if (isNews(before, shown)) return done(before!, true)
   await checked
-  // The new account's wallet would pay.
+  // Another account is signed in by now, and its wallet would pay.
   if (place !== placeOfAccount()) throw new Explained('حساب عوض شد و این خرید انجام نشد')
-  // Whoever believed that one lost may want this in its place.
+  // Another purchase, which seemed lost, has gone through after all. Its buyer may want this one only as a substitute, and is asked.
   const found = openBeside(seed).filter(({ paid }) => paid !== undefined)
   for (const one of found) show(one, place)
   if (found.length) throw new Explained(`${found.map(newsOf).join('\n')}\nاگر این را هم می‌خواهی، دوباره بزن.`)
@@ -121,7 +121,7 @@ export async function buy(
     had: 0,
   }
   const shared = sharedKey([seed, body, price], wallet.balance, since)
-  // What costs nothing moves no money, what this page has shown as bought is meant anew, and a reseller's two phones sell the same to two customers.
+  // No shared key for three cases: what is free leaves no trace in the wallet, what this page has shown as bought is wanted once more, and a reseller's two phones may sell the same to two customers.
   const first = price > 0 && S.me!.role !== 'reseller' && !shownHere.has(shared) ? shared : fresh.key
   let mine = fresh
   let joins = false
@@ -170,7 +170,7 @@ export async function buy(
 
 /**
  * Two devices of one account that pay for the same thing in the same instant have read the same wallet, and so have one key: the server charges once.
- * As soon as money has moved it is another key.
+ * The key is made from the wallet's state, so the next purchase after any payment has another one.
  */
 function sharedKey(goods: unknown[], ...state: number[]): string {
   let hash = 0

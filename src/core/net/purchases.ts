@@ -26,7 +26,7 @@ export interface Purchase {
   open: boolean
   /** What it took from the wallet, once it is sure that it landed. */
   paid?: number
-  /** The wallet had this many entries before that look like its own, from `since` on. That is the server's time: phones' clocks go wrong. */
+  /** How many entries that look like this purchase's the wallet held before it, counted from `since` on, which is in the server's time. */
   had: number
   since: number
 }
@@ -111,7 +111,7 @@ function judge(purchases: Purchases, transactions: Entry[]): Purchase[] {
     )
     const isLate = since(doubt) > SURE_MS
     if (!found.length && isLate) undone.push(doubt)
-    // Of two for one sum a single entry doesn't say which, and of a batch more may follow: the next tap will.
+    // One entry in the wallet may belong to either of two purchases for the same sum, and a batch may still be paying for its parts: these stay in doubt until the next tap.
     else if (found.length && found.length >= rivals && (isLate || paid === doubt.price)) doubt.paid = paid
   }
   return undone

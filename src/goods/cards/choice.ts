@@ -35,7 +35,7 @@ export class Choice {
     return theirs?.ours === ours ? theirs.price : ours
   }
 
-  /** Another option, or another number of it, as far as there are so many. */
+  /** Chooses another option, or another quantity within its limits. */
   change(option: ServiceOption | undefined, count = this.count): void {
     this.option = option
     this.count = option ? Math.min(mostOf(option), Math.max(option.qmin, count)) : count
@@ -53,7 +53,7 @@ export class Choice {
     return same.usd > 0 && this.price !== price ? NEW_RATE : ''
   }
 
-  /** What a refusal says is newer than what the shelf may still answer. Gives better words for it, if there are any. */
+  /** Takes over the price and stock that the server's refusal names: they are newer than the shelf's. Answers better words for the refusal, if there are any. */
   refused({ price, left, soldout }: Record<string, unknown>): string | undefined {
     const { card, option, count } = this
     if (!option) return undefined

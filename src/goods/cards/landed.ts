@@ -19,17 +19,17 @@ export async function orderLanded(
   { order, again, duplicate }: { order?: unknown; again?: boolean; duplicate?: unknown },
   form: CardForm,
 ): Promise<void> {
-  // Its button must not be in reach any more.
+  // Closed first, so that nobody taps its pay button again.
   const watched = panel.isConnected
   if (watched) closeSheet()
   const made = (order as ServiceOrder | undefined) ?? (again ? await newestOf(card) : undefined)
   const isQuote = card.mode === 'quote'
-  // What the first try had sent stands, also where its buyer has put something right since.
+  // The order holds the form as the first try has sent it. What its buyer has corrected since goes as a message about the order.
   const correction = (again || duplicate) && made ? form.correction(made) : ''
   const show = (): void => void (made ? app.openServiceOrder(made.id, made, correction) : app.myServiceOrdersSheet())
   if (again && !correction) toast(isQuote ? 'این درخواست قبلاً ثبت شده بود' : 'این سفارش قبلاً ثبت شده بود')
   const title = isQuote ? 'درخواستت ثبت شد!' : made?.status === 'done' ? 'تحویل شد!' : 'سفارشت ثبت شد!'
-  // Its buyer has gone on to something else, perhaps half written by now. A correction stands nowhere else any more.
+  // Whoever has gone on to something else gets only a notice. With a correction the order opens, unless another sheet is there: the corrected words exist nowhere else.
   if ((!watched && !correction) || $('.sheet-overlay')) return toast(title, { onTap: show })
   if (again || correction) return show()
   const item = !option

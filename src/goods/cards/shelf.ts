@@ -200,7 +200,7 @@ export function renderShelf(body: HTMLElement): void {
     clear.hidden = !words
     fill(list, listMarkup())
   }
-  // It was drawn anew under somebody's fingers.
+  // The shelf was drawn anew while somebody typed into its search.
   if (writing) {
     field.focus({ preventScroll: true })
     field.setSelectionRange(field.value.length, field.value.length)

@@ -76,7 +76,7 @@ export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
             field.value ||= draft?.v ?? ''
           })
         if (fresh.status === 'quoted') wirePrice($('[data-price-box]', page)!, fresh, draw)
-        // What came above a half-written message doesn't push it away.
+        // New notes above the field would push it away: the half-written message keeps its place on the screen.
         if (written && place !== undefined) panel.scrollTop += field.getBoundingClientRect().top - place
       }
       const read = async (): Promise<void> => {
@@ -84,7 +84,7 @@ export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
           const fresh = await readOrder(id)
           isRead = true
           if (page.isConnected) keep(fresh)
-          // Nothing is drawn anew under a message that is being written or a payment under way, nor for nothing.
+          // The page stays as it is during a payment, while the customer writes a message, and when the order hasn't changed.
           if (!page.isConnected || $('.is-busy', page) || JSON.stringify(fresh) === JSON.stringify(order)) return
           isLate = !!$<HTMLTextAreaElement>('textarea:focus', page)?.value
           if (!isLate) draw(fresh)
@@ -96,7 +96,7 @@ export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
                 <p class="empty">${wordsOf(failure)}</p>
               `,
             )
-          // What was delivered comes with this answer only.
+          // Only this answer carries the delivered goods, so it is asked for until it comes.
           clearTimeout(again)
           if (!saidNo(failure))
             again = setTimeout(() => {
@@ -120,7 +120,7 @@ export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
           draw(copy.v)
       })
       page.addEventListener('news', () => void read())
-      // What came under a half-written message; a button that is being tapped stays until then.
+      // News that came while a message was being written is drawn once the field is left, and a moment later, so that a tap on a button still lands.
       page.addEventListener('focusout', () => {
         if (isLate)
           setTimeout(() => {
@@ -164,12 +164,12 @@ async function send(
         body: { text },
       })
       toast('فرستاده شد ✅ — جواب را همین‌جا می‌بینی')
-      // More was written meanwhile: that stays.
+      // More was typed while the message was on its way: that stays in the field.
       if (field.value.trim() !== text) return
       field.value = ''
       void snapPut(draftOf(order.id), '')
       draw({ ...order, notes })
-      // What came while it was being written.
+      // Now the page also shows the news that came while the message was being written.
       page.dispatchEvent(new Event('news'))
     } catch (failure) {
       tellFailure(failure)
@@ -196,7 +196,7 @@ async function cancel(
   })
 }
 
-/** A lost answer may have called it off all the same. */
+/** Cancels the order. When no answer comes, the order itself tells whether it was cancelled. */
 async function calledOff({ id }: ServiceOrder): Promise<ServiceOrder> {
   try {
     return (await api<{ order: ServiceOrder }>(`/shop/service-orders/${id}/cancel`, { method: 'POST', body: {} })).order
@@ -207,7 +207,7 @@ async function calledOff({ id }: ServiceOrder): Promise<ServiceOrder> {
   }
 }
 
-/** After money came back. */
+/** Reads the balance after a refund. */
 export async function rereadWallet(): Promise<void> {
   const who = S.me?.id
   const balanceIs = askBalance()
@@ -249,7 +249,7 @@ function wirePrice(box: HTMLElement, first: ServiceOrder, draw: (order: ServiceO
       read = now.price
       if (read !== shown) throw new Explained(NEW_PRICE)
     },
-    // It has changed since it was read a moment ago.
+    // The price or the order has changed since `reread`.
     refused: failure => {
       if (!(failure instanceof ApiError) || ![409, 410].includes(failure.status ?? 0))
         return lostWords(
@@ -268,7 +268,7 @@ function wirePrice(box: HTMLElement, first: ServiceOrder, draw: (order: ServiceO
     busy: 'در حال پرداخت…',
     paid: ({ order: now }) => {
       toast('پرداخت شد ✅ — سفارشت در صفِ انجام است')
-      // Its sheet may have made room for another by now.
+      // Unless the customer has closed the order's sheet or opened another one meanwhile.
       if (box.isConnected) openOrder(order.id, now as ServiceOrder | undefined)
     },
   })

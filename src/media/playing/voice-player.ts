@@ -81,7 +81,7 @@ async function playerOf(box: HTMLElement): Promise<HTMLAudioElement | undefined>
   player.load()
   const url = await fetchFor(box, id)
   const current = boxOf(id)
-  // Left meanwhile: it must not begin to sound elsewhere.
+  // The chat was left while the file was loading: the note must not begin to play elsewhere.
   if (!url || !current || !S.activeChat) return undefined
   wirePlayer(player, box)
   player.src = url
@@ -147,7 +147,7 @@ function wirePlayer(player: HTMLAudioElement, box: HTMLElement): void {
     markHeard(id)
     setNotePos(id, 0)
     drop()
-    // Its bar waits for the next note, or the thread would jump twice.
+    // The player's bar is hidden only if no next note follows, or the thread would jump twice.
     if (chat !== S.activeChat?.id || !playNextNote(id)) hide()
   }
   player.onerror = () => {

@@ -18,7 +18,7 @@ async function loadDecoder(): Promise<Decoder> {
   const answer = await fetch(tables)
   if (!answer.ok) throw new Error(`decoder's tables: ${answer.status}`)
   const url = URL.createObjectURL(await answer.blob())
-  // It looks there for its tables.
+  // The decoder reads the address of its tables from this global.
   Object.assign(globalThis, { OPUS_SCRIPT_LOCATION: { 'libopus-decoder.min.js.mem': url } })
   const { default: opus } = await import('opus-encdec/dist/libopus-decoder.min.js')
   if (!opus.isReady)

@@ -75,7 +75,7 @@ class RingCard {
   }
 }
 
-/** The keyboard's place goes along. */
+/** Puts one element in another's place, and the keyboard's focus with it. */
 function change(from: HTMLElement, to: HTMLElement): void {
   const focused = from.contains(document.activeElement)
   from.replaceWith(to)

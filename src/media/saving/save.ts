@@ -23,7 +23,7 @@ export async function saveToDevice(file: Blob, name = ''): Promise<string> {
       return 'ذخیره شد ✅'
     } catch (refusal) {
       if ((refusal as Error).name === 'AbortError') return ''
-      // Such as a tap that was too long ago: a link still works.
+      // The share sheet was refused, for instance because the tap was too long ago: a download link still works.
     }
   }
   saveBlob(file, plain)

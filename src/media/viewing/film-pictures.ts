@@ -65,7 +65,7 @@ document.addEventListener(
   true,
 )
 
-// Some may have been drawn before this was here; the thread has given its own up.
+// Pictures that were drawn before this file had loaded may have failed already, and fire no error any more.
 for (const picture of $$<HTMLImageElement>('img[src*="/uploads/"]')) {
   const path = filmOf(picture.getAttribute('src'))
   if (path) putFilm(picture, path)

@@ -121,7 +121,7 @@ async function readable({ type }: Message, url: string): Promise<HTMLElement> {
 
 function view(id: number, media: HTMLElement, seconds: number, release: () => void): void {
   shell('secureOn')
-  // It said that this would open.
+  // The notice "opening…" has done its work.
   $('.toast')?.remove()
   const layer = element(html`
     <div class="one-time" role="dialog" aria-modal="true" aria-label="رسانهٔ یک‌بارمصرف" tabindex="-1">

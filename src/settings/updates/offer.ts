@@ -36,7 +36,7 @@ let next: ReturnType<typeof setTimeout> | undefined
 /** Without a network nothing could be fetched, and the prompt would only be in the way. */
 const taken = (): boolean =>
   isOffline() ||
-  // Whose very settings are refused gets no further without the newer build.
+  // When the server refuses this build even its settings, the start screen says that it failed: nothing there is worth protecting from the prompt.
   (!$('.boot-fail') &&
     ((!refusal && !!S.bootOffline) ||
       !!$('#lockScreen') ||
@@ -62,7 +62,7 @@ export function offerAfterRefusal(reason: string): void {
   offerUpdateWhenFree()
 }
 
-/** Whoever looks at a notice that something is closed sees it open as soon as it is. */
+/** Whether the section on screen is closed for maintenance: then it is asked about often, and opens by itself. */
 function closedHere(): boolean {
   const key = S.area === 'chat' ? 'chat' : announcedNamed('sections', S.tab)?.maintained?.[0]
   return [key, ...(key === 'store' ? ['vpn', 'services'] : [])].some(one => !!one && sectionMaintained(one))

@@ -72,6 +72,6 @@ async function connectTest(serviceId: number, links: () => Promise<ServiceLinks>
 async function handOver(links: () => Promise<ServiceLinks>, celebrated: Promise<void>): Promise<void> {
   const [made] = await Promise.all([links().catch(() => null), celebrated])
   const link = made?.sub_url || made?.links[0]
-  // Without it the globe hands it over. An invitation, or what was just shared into the app, isn't taken away for it.
+  // Without a link the globe will hand it over at the next tap. An open sheet, such as an invitation, stays.
   if (link && S.tab === 'home' && !$('.sheet-overlay')) await app.connectAppsSheet(link, { pick: true })
 }

@@ -248,7 +248,7 @@ async function select(id: number): Promise<void> {
   await loadCard()
 }
 
-/** What doesn't run isn't among the running ones there. */
+/** Opens the page of services. A service that has ended is only listed there under "all". */
 function toConfigs(): void {
   if (held.state === 'exhausted') S.cfgFilter = 'all'
   switchTab('myconfigs')
@@ -262,7 +262,7 @@ function openSheet(): Promise<void> {
 let tappedEarly = false
 
 async function tap(): Promise<void> {
-  // What is found out for newcomers holds up nobody who has a service.
+  // While a free test is being looked for, only people without a service have to wait.
   if (held.fetching && (held.fetching !== CHECKING || held.state === 'empty')) return
   if (held.state === 'guest') return app.authSheet('account', () => void shop.task('connectNewcomer')(refresh, repaint))
   if (held.state === 'exhausted' && activeService()?.status === 'disabled') return toConfigs()

@@ -44,7 +44,7 @@ async function load(view: HTMLElement): Promise<void> {
   if (signedIn()) void askForTest()
   let copyAt = 0
   try {
-    // As the home has just read them.
+    // From the device's copy, which the home has just renewed.
     const notes = (await snapGet<{ notes?: string[] }>('/shop/info'))?.v.notes ?? []
     // Later they would push down what a finger is aiming at.
     if (!$('.shelf', view)) fill($('#storeNotes', view)!, notesHtml(notes))

@@ -96,7 +96,7 @@ export async function bulkPurchaseSheet(discount = 0): Promise<void> {
           const { count, gb, days } = wanted
           const unit = unitPrice(wanted, catalog)
           return {
-            // What isn't sold asks for no money: the tap says why.
+            // More than the shop makes at once costs 0 here: the button stays alive, and a tap says why.
             seed: `bulk:${JSON.stringify([count, gb, days, kind])}`,
             name: `خریدِ گروهیِ ${faNum(count)} کانفیگ`,
             price: unit ? (count > MOST ? 0 : unit * count) : null,
@@ -125,7 +125,7 @@ export async function bulkPurchaseSheet(discount = 0): Promise<void> {
         busy: 'در حال ساخت…',
         deed: 'ساخت گروهی',
         paid: ({ again, count, failed, total }) => {
-          // When only the wallet tells of it, what it took says how many were made.
+          // Without the server's answer the number made is reckoned from the sum that the wallet has paid.
           const asked = ordered.count
           const sum = Number(total)
           const made = Number(count ?? Math.round(sum / (unitPrice(ordered, catalog) ?? sum)))

@@ -143,7 +143,7 @@ function draw(body: HTMLElement, summary: Summary, services: ServiceList['servic
       </div>
     `,
   )
-  // Their panels look there.
+  // The panels under the service cards look their service up in this list.
   S.servicesList = services
   wireServiceCards(body)
   for (const button of body.querySelectorAll<HTMLButtonElement>('[data-do]')) {

@@ -71,12 +71,12 @@ export async function loadServiceLive(id: number, kind: ServiceKind): Promise<vo
     const copy = await linksCopy(id)
     if (!copy || box.dataset.state !== 'loading') return
     draw(box, { id, kind, links: copy.v, at: copy.at })
-    // The answer under way would draw, and keep, what was before a change.
+    // Until the server has answered, nothing here can be changed: the answer under way would show the state before the change.
     holdChanges(box, true)
   })
   if (shown.links) {
     box.dataset.state = 'loaded'
-    // The same links again would only close an open code.
+    // Drawing the same links again would only close an open QR code.
     if (shown.live || !$('.store-note', box)) draw(box, shown as Shown)
     else holdChanges(box, false)
     return
@@ -253,7 +253,7 @@ const row = (action: string, sign: Markup, title: string, line: string): Markup 
 
 const invoiceRow = (): Markup => row('invoice', SET_IC.receipt, 'فاکتور', 'رسید خرید این سرویس')
 
-/** One whose answer was lost may have been made all the same: then the service has it. */
+/** Changes a service. When no answer comes, the service itself tells whether the change was made. */
 async function change(
   id: number,
   what: 'toggle' | 'autorenew',

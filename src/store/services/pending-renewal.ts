@@ -52,7 +52,7 @@ export function getPendingRenew(): PendingRenewal | null {
 export function offerPendingRenew(): void {
   const pending = getPendingRenew()
   const isMine = !!pending && (pending.user ?? S.me?.id) === S.me?.id
-  // One that nobody knows yet is never enough.
+  // An unknown balance compares as false: nothing is offered then.
   if (isMine && S.me!.wallet_balance! >= pending.price)
     NUDGE.add(0, 'pending-renew', () => getPendingRenew()?.at === pending.at && offerSheet(pending))
 }

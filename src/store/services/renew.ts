@@ -53,7 +53,7 @@ export async function renewSheet(id: number, kind: ServiceKind, row?: Service, c
         )) ?? row)
     if (!stays()) return
     if (!service) return toast('سرویس پیدا نشد')
-    // What was free isn't sold again: a plan takes its place.
+    // A free test account can't be renewed: its owner chooses a plan.
     const screen = choice?.mode ?? (service.is_test ? 'switch' : 'renew')
     SCREENS[screen](renewalOf(service, kind, catalog.d), choice)
   } catch (failure) {

@@ -36,7 +36,7 @@ export function serviceCardHtml(service: Service): Markup {
   const { id, gb, service_type = 'regular' } = service
   const alive = isAlive(service)
   const refunded = service.status === 'refunded'
-  // Its panel switches it on again: nobody should pay for that.
+  // A service that is only switched off is switched on again in its panel. Offering a renewal would make its owner pay for that.
   const isOff = service.status === 'disabled' && !hasEnded(service)
   return html`
     <article class="service${!alive && ' is-over'}" data-service="${id}" data-kind="${service_type}">

@@ -16,7 +16,7 @@ export async function usageOf(id: number): Promise<ServiceLive | null> {
 /** Renewed, or switched off or on: what was read of it no longer holds. */
 export function forgetUsage(id: number): void {
   delete S.homeUsage?.[id]
-  // Not "on their way": nobody may be reading them.
+  // Null and not undefined, which would mean "being read": nobody may be reading them.
   if (held.live?.id === id) held.live = { id, figures: null }
 }
 

@@ -79,7 +79,7 @@ async function deliver(reply: Reply, becomes: (next: Reply) => Promise<void>): P
     await api(`${path}/reply`, { method: 'POST', body: { body: reply.body, images: reply.images } })
     thread = await read()
   }
-  // Else it would be in neither place until the ticket is read again.
+  // First into the ticket's copy, then out of the waiting replies: the words always stand in one of them.
   if (S.me?.id === me?.id) await snapPut(copyOf(reply.ticket), thread)
   return thread
 }

@@ -38,7 +38,7 @@ function keepDraft(form: HTMLFormElement, key: string, draft: Draft | undefined,
   form.oninput = () => {
     // A photo came after its form was left: another may be open by now.
     if (!form.isConnected) return
-    // What is on its way isn't what stands here any more.
+    // The form was changed while it is being sent: the late answer must not close it.
     endOpening(key)
     if ($('.main.is-busy', form)) $('.form-error', form)!.textContent = 'عوضش کردی — دوباره «ارسال» را بزن'
     void snapPut(key, {

@@ -229,7 +229,7 @@ export async function ticketThreadSheet(
         if (back && !write)
           void copyText(back.body).then(async copied => {
             toast(copied ? 'کپی شد ✅' : 'کپی نشد')
-            // Else it would count as unsent for ever.
+            // A refused reply to a closed ticket can't be sent any more: once its words are copied it may go.
             if (await uiConfirm('این پاسخ از اینجا پاک شود؟', { ok: IS_EN ? 'Remove' : 'پاک کن' }))
               await replies.drop(back.key).then(() => drawAnew())
           })

@@ -29,7 +29,7 @@ export function whenDecided(id: number, place: HTMLElement, then: (decision: Dec
     if (!place.isConnected || over) return
     const found = answer && answer.topups?.find(request => request.id === id)
     if (found && isOpen(found)) wasOpen = true
-    // Closed is only what was there before.
+    // A request that is missing from the list was closed only if an earlier list had it.
     if (!answer || !answer.topups || (found ? isOpen(found) : !wasOpen)) return wait()
     over = true
     S.walletPending = answer.topups.filter(isOpen)

@@ -12,7 +12,7 @@ const READ_MS = 6000
 /** A photo on a slow link takes its time. */
 export const RECEIPT_MS = 120_000
 
-/** None, once known, is believed: the server refuses a second one anyway. One that was open may have been decided since. */
+/** "No open request" is taken from memory, because the server refuses a second one anyway. An open one is read anew: it may have been decided. */
 export async function openTopups(): Promise<TopupRequest[]> {
   if (S.walletPending?.length === 0) return []
   const answer = await readWallet(READ_MS).catch(() => undefined /* what was known stays */)

@@ -89,7 +89,7 @@ export async function loadWallet(): Promise<void> {
   }
 }
 
-/** Asked for together with the wallet: the line's length would move what stands below it. */
+/** Read together with the wallet: a line that came later would move what stands below it. */
 async function readReward(): Promise<void> {
   await swr<PayInfo>('/pay/info', info => {
     S.payInfo = info

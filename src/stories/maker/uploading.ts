@@ -80,7 +80,7 @@ onNet(offline => {
   if (!offline) goOn()
 })
 
-/** Whose left story was looked for. */
+/** The account for which a story that an earlier page left unsent was looked for. */
 let lookedFor: number | undefined
 
 /** Goes on with what a killed app was publishing. One that was refused is shown as not sent: its author decides whether it still goes. */

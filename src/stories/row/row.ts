@@ -41,7 +41,7 @@ function draw(groups: StoryGroup[]): void {
   const row = $('#storiesBar')
   // What a killed app was publishing goes on wherever the person is now.
   if (!row) return steps.storyUpPaint?.()
-  // It was taken away while this code couldn't come.
+  // The row was hidden while the stories' code couldn't be loaded.
   row.hidden = false
   const others = groups.filter(({ user }) => user.id !== S.me?.id)
   const circles = html`

@@ -29,7 +29,7 @@ interface Press {
   y: number
   at: number
   mode: '' | 'sideways' | 'upright'
-  /** Its tap doesn't step: it is for a poll or the like, or only ends the writing of a reply. */
+  /** This press doesn't step to another story: it is for a poll or the like, or only ends the writing of a reply. */
   idle: boolean
 }
 

@@ -60,7 +60,7 @@ function startVideo(viewer: Playing, video: HTMLVideoElement, ready: Ready): voi
   let reached = 0
   video.muted = !viewer.soundOn
   if (video.currentTime > 0) video.currentTime = 0
-  // Reached while the story stands still, it shows its first picture.
+  // A video that loads while the story is paused still has to show its first picture.
   video.onloadeddata = () => {
     if (current()) applyPause(viewer)
   }

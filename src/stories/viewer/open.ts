@@ -147,14 +147,14 @@ document.addEventListener('visibilitychange', () => {
   if (onScreen) applyPause(onScreen)
 })
 
-/** Until its reader lets it go on. */
+/** Pauses the story until its reader lets it go on. */
 export function holdStory(): void {
   if (!onScreen) return
   onScreen.userPaused = true
   applyPause(onScreen)
 }
 
-/** From here on nothing in it acts any more. */
+/** Ends the viewer: callbacks that still come do nothing. */
 function end(viewer: Playing): void {
   viewer.closed = true
   viewer.token++

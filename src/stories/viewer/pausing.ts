@@ -13,7 +13,7 @@ export function replyWaits({ page, wrote }: Playing): boolean {
   return wrote && !!$<HTMLInputElement>('#svReply', page)?.value.trim()
 }
 
-/** Held by anything but its own loading. */
+/** Whether anything but its own loading holds the story. */
 export function isHeld(viewer: Playing): boolean {
   const { held, userPaused, busy, dragging, turn, root } = viewer
   return (
