@@ -46,7 +46,7 @@ async function fillList(place: HTMLElement): Promise<void> {
       shown = !!S.contacts?.length
       if (shown) place.replaceChildren(nodes(listMarkup(S.contacts!)))
     })
-    // The copy says the same: rows must not move under the finger.
+    // This answer is the device's copy, which stands there already: drawing it again would move rows under the finger.
     if (shown && at) return
     content = html`
       ${
@@ -57,7 +57,7 @@ async function fillList(place: HTMLElement): Promise<void> {
       }${listMarkup(contacts)}
     `
   } catch (failure) {
-    // Those known so far stay.
+    // The contacts known so far stay on the screen.
     if (shown) return
     content = failedState(wordsOf(failure, 'اینترنت را بررسی کن و دوباره بزن.'))
   }
@@ -114,7 +114,7 @@ function tapped(button: HTMLButtonElement | null, panel: HTMLElement): void {
   else if ('sync' in button.dataset)
     void busyButton(button, SYNC, () =>
       syncDeviceContacts(() => {
-        // Only if the user hasn't gone on to something else. This sheet may be gone all the same: an iPhone's own one replaces it.
+        // Shows the contacts unless the user has gone on to something else. On an iPhone this sheet is gone by now, because the sheet with the iPhone's ways has replaced it.
         if (panel.isConnected || !(S.activeChat || screenBusy())) void openContactsSheet()
       }),
     )

@@ -110,7 +110,7 @@ export function iosContactsSheet(onDone?: () => void): void {
     void refreshContacts()
     onDone?.()
   }
-  // Asked now, so that it is there when the button is tapped; a failed answer is asked for again.
+  // The shortcut's address is asked for now, so that it is there when the button is tapped. If that fails, the tap asks again.
   let address = CONTACTS_SHORTCUT_LINK ? personalAddress() : undefined
   address?.catch(() => {
     /* told at the tap */

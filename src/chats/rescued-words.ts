@@ -13,7 +13,7 @@ export async function rescueWords(before: readonly Chat[], chats: readonly Chat[
   for (const chat of before) if (chat.type === 'group' || chat.type === 'channel') gone.set(chat.id, chat)
   for (const { id } of chats) gone.delete(id)
   const notes = chats.find(({ type }) => type === 'saved')
-  // Opened from the copy, nobody knows yet whose login answers: these may be somebody else's notes.
+  // An app that has opened from its copy doesn't know yet whose login the server will name: these notes may be somebody else's.
   if (!notes || S.bootOffline) return
   await rescueDrafts(notes)
   await rescueRefused(notes)

@@ -11,7 +11,7 @@ export interface PanelType {
   hint?: string
 }
 
-/** Until the server has named its own. */
+/** Used until the server has named the types that it knows. */
 export let _panelTypes: readonly PanelType[] = [
   { value: '3x-ui', label: 'سه‌ایکس / 3x-ui', short: 'سه‌ایکس', auth: 'either' },
   { value: 'pasargad', label: 'پاسارگارد (PasarGuard)', short: 'پاسارگارد', auth: 'userpass' },

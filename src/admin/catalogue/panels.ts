@@ -83,7 +83,7 @@ function card(panel: VpnPanel, { status, expiring = 0 }: Partial<PanelLive> = {}
   `
 }
 
-/** A look changes nothing, so it may be taken again at once. */
+/** Testing a panel changes nothing, so after a lost answer staff may simply try again. */
 const whyUnseen = (failure: unknown): string =>
   outcomeOpen(failure) ? 'جوابی نرسید — دوباره امتحان کن' : whyFailed(failure)
 

@@ -72,7 +72,7 @@ function row(plan: AdminPlan, place: number, { plans, panels }: PlansAnswer): Ma
 }
 
 const sendOrder = orderSender('/admin/plans/reorder')
-/** Whoever comes back from a plan while its move is on the way must not find the old order. */
+/** The list is read only after its moves have landed: whoever comes back from a plan must not find the old order. */
 let moved: Promise<unknown> = Promise.resolve()
 
 export function adminPlansSheet(): Promise<unknown> {

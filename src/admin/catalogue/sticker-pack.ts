@@ -43,7 +43,7 @@ const ACCEPT: Record<string, string> = { gif: `image/gif,image/webp,${FILMS}` }
 const PICTURES = `image/png,image/webp,image/gif,image/jpeg,${FILMS}`
 const BATCH = 10
 
-/** Held until the device reports, which may take as long as somebody looks for pictures. */
+/** Kept in a variable: without it the browser may drop the field while somebody still looks for pictures. */
 let picker: HTMLInputElement | undefined
 export function admPickFiles(accept: string, picked: (files: File[]) => void): void {
   picker = Object.assign(document.createElement('input'), { type: 'file', multiple: true, accept })

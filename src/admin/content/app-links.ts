@@ -192,7 +192,7 @@ export function adminAppsSheet(): Promise<unknown> {
               placeIcons(rows, icons)
               return { app_links: admLinksPayload(rows), tutorials: admLinksPayload(read('dlFilms')) }
             },
-            // The old single addresses stand among the links: left where they were, they would come back.
+            // Older settings hold one address for each platform. They are saved among the links now, so the old ones are emptied, or they would come back.
             pack: all => (all.app_links === first.app_links ? all : { ...all, ...singles() }),
             check: () => {
               for (const { name, url } of [...read('dlApps'), ...read('dlFilms')]) {

@@ -3,7 +3,7 @@ import { faNum, fmtToman } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import type { Service } from '../../store/records'
 
-/** Each reads from its own side, or Latin letters and Persian digits would swap places with their neighbours. */
+/** Each fact has its own direction, or Latin letters and Persian digits would swap places with their neighbours. */
 export function facts(list: readonly (string | false | undefined)[]): Markup {
   return html`
     ${list.filter(Boolean).map(

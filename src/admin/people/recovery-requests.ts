@@ -135,7 +135,7 @@ async function act(
   const sure = await (approve
     ? uiConfirm(`درخواستِ ${name} تأیید شود؟\n\n${what} — فقط اگر مطمئنی صاحبِ حساب است.`, { ok: 'تأیید', danger: false })
     : admDanger({ title: `درخواستِ ${name} رد شود؟`, body: 'درخواست بسته می‌شود.', ok: 'رد کن' }))
-  // The code comes with the answer: got lost, it is asked for again from this card.
+  // The answer brings the code, and may get lost: the card stays then, so that staff can ask for the code again.
   if (sure && approve) element.dataset.once = ''
   if (sure)
     await settle(

@@ -26,7 +26,7 @@ interface Report {
 const NONE = 'گزارشی نیست 🎉'
 /** Longer than the way back stands on screen. */
 const DISMISS_MS = 4600
-/** Put aside, and not sent yet: a list that is read meanwhile still has them. */
+/** Reports that were dismissed here, while the server doesn't know it yet: a list that is read meanwhile still has them. */
 const leaving = new Set<number>()
 
 function card(report: Report, open: boolean): Markup {

@@ -169,7 +169,7 @@ function wire(panel: HTMLElement, { service, live }: Answer, refresh: () => void
     after = refresh,
   ): Promise<void> => {
     if (!(await admDanger(question))) return
-    // What its owner has renewed since isn't ended.
+    // With the price and the end that staff have seen, the server refuses to delete a service that was renewed since.
     await tell(deed, deed === 'delete' ? { from: { price: service.price, expiry_at: service.expiry_at } } : {})
     toast(done)
     after()

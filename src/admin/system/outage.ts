@@ -199,7 +199,7 @@ export function adminOutageSheet(): Promise<unknown> {
       tunnel_links_cache_h: 'حافظهٔ کانفیگ',
     },
     check: drawn => check('panel_poll_tunnel_min' in drawn),
-    // This device's next connection follows them already.
+    // This device's next connection uses the new values without a restart.
     saved: () => {
       Object.assign(S, {
         accessOrigins: typedOrigins(),

@@ -26,7 +26,7 @@ const field = admField('faCode', 'کدِ ۶ رقمیِ برنامه', '', {
 
 export function admin2FASheet(): Promise<unknown> {
   let made: Setup | undefined
-  // Read again, the key that an app has taken already stays.
+  // Read again, the sheet keeps the key that it has shown: an authenticator app may have taken it already.
   const read = async (): Promise<Setup | undefined> =>
     (await api<{ enabled: boolean }>('/admin/2fa/status')).enabled
       ? undefined

@@ -31,7 +31,7 @@ async function addToCall(user: Person): Promise<void> {
         : (REFUSED[error] ?? 'دعوت انجام نشد'),
     )
   const rung = answer.user ?? user
-  // The answer may come after theirs.
+  // The person may have joined before this answer to our invitation came: then they no longer ring.
   if (!Call.peers.has(Number(rung.id))) Call.ringing.set(Number(rung.id), rung)
   steps.callFlash(`در حال زنگ زدن به ${nameOf(rung)}…`)
   draw()
@@ -60,7 +60,7 @@ export function joined({ video, members = [], ringing = [] }: Joined): void {
 export function memberJoined({ user }: { user?: Person }): void {
   if (!user) return
   Call.ringing.delete(Number(user.id))
-  // Their offer is on its way.
+  // The newcomer sends the offer, so the link is made ready for it.
   steps.ensurePc(steps.callPeer(user, { modern: true }))
   syncFocusPeer()
   steps.callFlash(`${nameOf(user)} به تماس پیوست`)
@@ -92,7 +92,7 @@ export function memberLeft({ user }: { user: number }): void {
   steps.dropPeer(peer)
   steps.callFlash(`${nameOf(peer.info)} از تماس خارج شد`)
   syncFocusPeer()
-  // Theirs may have been the last camera.
+  // If the person who left had the last camera that was on, it is a voice call again.
   if (steps.maybeVoiceAgain()) sendCallState(true)
   else draw()
   steps.syncNativeCall()

@@ -40,7 +40,7 @@ async function acceptCall(): Promise<void> {
   if (media.camLost) sendCallState()
 }
 
-/** Harmless when it is sent again, as after a connection that died with it. */
+/** Accepts the call. It may be sent again, as after a connection that was lost before the server had it. */
 export function sendAnswer(): void {
   Call.sid = S.socket?.id ?? null
   S.socket?.emit('call:accept', { to: Call.peer, room: Call.room })

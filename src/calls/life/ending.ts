@@ -26,11 +26,11 @@ function endSound(): void {
  * so it is the first thing that waits for the next one, before any new dial.
  */
 let said: { end: { room: string | null }; until: number } | undefined
-/** By then the server has noticed a dead link. Later, a group may be ringing us again into the same call. */
+/** How long the end of a group call is worth repeating. By then the server has noticed the dead link itself, and the group may have invited us into the same call again. */
 const GROUP_MS = 60_000
 export function repeatEnd(): void {
   const { end, until = 0 } = said ?? {}
-  // Without a room it would end whatever call there is by now; a group may have taken us in again.
+  // Not repeated once a new call is on: an end without a room would hit that one, and an end with a room might be of a group that has taken us in again.
   if (end && performance.now() < until && (end.room ? end.room !== Call.room : !inCall()))
     S.socket?.emit('call:end', end)
   said = undefined
@@ -42,7 +42,7 @@ function endCall(how: How = 'hang up'): void {
   const state = callState()
   const ending = ENDINGS[how][state]
   const note = ending?.note ?? (Call.t0 ? withDuration() : '')
-  // The server hasn't heard of it: it was still about to go out, or waits for the link.
+  // The dial has never reached the server: it was still being prepared, or waits for the link.
   const unheard = state === 'dialling' && (!Call.ringTimer || dropQueuedDial())
   if (!unheard) {
     // The last stretch's volume.
@@ -109,7 +109,7 @@ export function goneMeanwhile(elsewhere: boolean): void {
     writeCallLine()
     cleanupCall(rang ? 'تماس از دست رفت' : 'تماس در مدتِ قطعیِ اتصال تمام شد')
   }
-  // A newer one may have rung meanwhile: whoever was cut off is often dialled again at once.
+  // Asks whether somebody rings: whoever was cut off is often dialled again at once.
   S.socket?.emit('call:sync')
 }
 

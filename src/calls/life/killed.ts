@@ -50,7 +50,7 @@ export async function endKilledCall(): Promise<void> {
   if (left && !note)
     await locks?.request(name, { ifAvailable: true }, async lock => {
       if (!lock) return
-      // It has its own way through a bad line. Queued once: its caller may write on after it, or take it back.
+      // The call's line goes through the outbox, which survives a bad network. The record forgets it then, so that it is queued only once.
       if (left.line) {
         void sendCallLine(left.line)
         await offPut('kv', name, { room: left.room } satisfies Left)

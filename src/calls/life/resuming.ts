@@ -53,7 +53,7 @@ export function linkBack(): void {
 
 function resumeCall(): void {
   const link = S.socket!
-  // What was dialled without a link has just gone out on this one.
+  // A dial that waited for a link has just left on this one.
   if (Call.ringTimer && Call.caller && !Call.room) Call.inviteSid ??= link.id ?? null
   const lostDial = Call.caller && !Call.room && !Call.t0 && !!Call.inviteSid && Call.inviteSid !== link.id
   if (!Call.room && !lostDial) return
@@ -63,14 +63,14 @@ function resumeCall(): void {
     if (lostDial && !foundDial(answer)) return
     if (!answer || answer.gone) goneMeanwhile(!!answer?.elsewhere)
     else if (!answer.stillRinging) reconcile(answer)
-    // Our answer died with an old link.
+    // The server still waits for our answer to the ring: it was lost with an old link.
     else if (!Call.caller && Call.connectTimer) sendAnswer()
   })
 }
 
 /** The answer to a dial went to a link that has died. False when there is nothing more to do for it. */
 function foundDial(answer: Resumed | null): boolean {
-  // Another reconnect got there first.
+  // An earlier reconnect has already found the room of this dial.
   if (Call.room) return false
   // A dial from before, given up on the dead line: the server still rings that person, who may have answered.
   const found = [...(answer?.members ?? []), ...(answer?.ringing ?? [])]
@@ -111,10 +111,10 @@ function reconcile({ members = [], ringing = [], video }: Resumed): void {
   const ids = new Set(members.map(({ id }) => Number(id)))
   for (const peer of Call.peers.values()) if (!ids.has(peer.id)) steps.dropPeer(peer)
   for (const member of members) takeIn(member, member.gcall ?? Call.peers.get(Number(member.id))?.modern ?? true)
-  // That they are back was told to our dead link.
+  // The news that somebody is back was lost with our old link: the note about their absence goes.
   for (const peer of Call.peers.values()) if (!peer.away && Call.note?.text === awayNote(peer)) steps.setCallNote('')
   steps.reportMedia()
-  // They answered while our link was down.
+  // The other side has answered while our link was down.
   if (Call.caller && !Call.t0 && Call.ringTimer && members.length) {
     stopRingTimer()
     steps.armConnectTimer()
@@ -146,6 +146,6 @@ export function memberBack({ user }: { user: number }): void {
   steps.updateTile(peer)
   if (!isGroupCall()) steps.setCallNote('')
   steps.kickPeer(peer)
-  // What changed while they were away reached them not.
+  // They have missed what our microphone and camera did meanwhile, so it is told again.
   sendCallState()
 }

@@ -36,7 +36,7 @@ async function tune(
 ): Promise<void> {
   const parameters = sender?.track && sender.getParameters()
   const encoding = parameters && parameters.encodings?.[0]
-  // Not yet negotiated.
+  // Before the link is negotiated there is no encoding to limit.
   if (!encoding) return
   change(encoding, parameters)
   await sender!.setParameters(parameters).catch(() => {

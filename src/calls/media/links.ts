@@ -123,7 +123,7 @@ export async function restartIce(peer: CallPeer): Promise<void> {
 function kickPeer(peer: CallPeer): void {
   inTurn(peer, async () => {
     const { pc } = peer
-    // Who still rings gets no offer: the server drops it.
+    // No offer goes to somebody whose phone still rings: the server would drop it.
     if (!pc || peer.makingOffer || (Call.caller && Call.peers.size === 1 && !Call.t0 && !Call.connectTimer)) return
     // An offer that went out while a link was down is never answered, and would block every later one.
     const outstanding = pc.signalingState === 'have-local-offer'

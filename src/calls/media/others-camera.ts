@@ -4,7 +4,7 @@ import { Call, camOn, join, nameOf, sendCallState, steps, type CallPeer } from '
 
 const HINT_MS = 4000
 
-/** They haven't said that it is off, and something of it may come. */
+/** Whether a person's camera counts as on: they haven't said that it is off, and its track is live. */
 export function peerCamOn(peer: CallPeer): boolean {
   return peer.cam && !!peer.stream?.getVideoTracks().some(({ readyState }) => readyState === 'live')
 }

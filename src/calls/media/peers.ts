@@ -10,7 +10,7 @@ const ICE_WAIT_MS = 1500
 const ICE_FRESH_MS = 10 * 60_000
 let iceReadAt = 0
 
-/** False once a person has left, or come back with a new link: whatever still waits for this one stops. */
+/** False once this person has left the call, or has come back with a new link: work that still waits for the old one stops. */
 export function isCurrent(peer: CallPeer): boolean {
   return Call.peers.get(peer.id) === peer
 }

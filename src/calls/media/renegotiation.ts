@@ -16,7 +16,7 @@ function renegotiate(peer: CallPeer): void {
   inTurn(peer, () => renegoNow(peer))
 }
 
-/** Comes back after every exchange while offers are left. */
+/** Offers the camera's slot. It is called again after every exchange, until the other side has taken it or no offers are left. */
 async function renegoNow(peer: CallPeer): Promise<void> {
   const { pc } = peer
   if (!peer.renego || !pc || !isCurrent(peer) || pc.signalingState !== 'stable' || peer.makingOffer) return

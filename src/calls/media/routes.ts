@@ -48,7 +48,7 @@ export async function openRoute(
     opened = await navigator.mediaDevices.getUserMedia({ audio: true })
   }
   const track = opened.getAudioTracks()[0]!
-  // Also one that was asked for at the same moment: muting would reach only one of the two.
+  // All earlier microphones are replaced, also one that was opened at the same moment: muting would reach only one of the two.
   const before = stream.getAudioTracks()
   track.enabled = before.length ? before.every(({ enabled }) => enabled) : !Call.muted
   for (const other of before) {
@@ -87,7 +87,7 @@ async function switchRoute(kind?: string): Promise<void> {
       () => void switchRoute(Call.routes ? preferredRoute(Call.routes, Call.video) : 'speaker'),
     )
   } finally {
-    // A call that began meanwhile has its own.
+    // If another call has begun meanwhile, its state isn't touched.
     if (!over()) {
       Call.routing = false
       steps.updateSpeakerBtn()

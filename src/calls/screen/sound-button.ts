@@ -18,7 +18,7 @@ type Route = keyof typeof ROUTES
 const routeMenu = (): boolean => (Call.routes?.size ?? 0) > 2
 
 function onSpeakerTap(): void {
-  // From now on the person chooses, not the camera.
+  // From now on the loudspeaker follows the person's choice, and no longer the camera.
   Call.autoSpk = false
   if (routeMenu()) openRouteMenu()
   else void toggleSpeaker()
@@ -28,7 +28,7 @@ function updateSpeakerBtn(): void {
   const button = $('#cSpk')
   if (!button) return
   const route = (Call.routes ? Call.route : Call.speakerOn && 'speaker') as Route | false
-  // At the ear too it names the loudspeaker: that is what a tap turns on.
+  // While the sound is at the ear, the button names the loudspeaker: that is what a tap turns on.
   const { label, icon } = ROUTES[route && route !== 'earpiece' && route in ROUTES ? route : 'speaker']
   setButton(button, !!route && route !== 'earpiece', icon)
   write(button.lastElementChild, label)
@@ -66,7 +66,7 @@ function openRouteMenu(): void {
     if (key !== Call.route) void steps.switchRoute(key)
   }
   $('#callUI')?.append(menu)
-  // The press that opened it is still on its way. A menu that went with its screen takes this along at the next press.
+  // Listens only after the press that opened the menu is over. If the menu vanishes with its screen, the next press removes this listener.
   setTimeout(() =>
     document.addEventListener(
       'pointerdown',

@@ -40,7 +40,7 @@ export async function keepNote(note: Note): Promise<void> {
   await filesPut(NOTES + note.id, note)
 }
 
-/** Its file's job takes it off the device. */
+/** Forgets a recording that is being sent; the upload's job removes its file from the device. */
 export function noteSent(id: string): void {
   waiting.delete(id)
 }

@@ -168,7 +168,7 @@ async function keep(job: UploadJob): Promise<() => void> {
   )
 }
 
-/** Taken back, removed or sent: whatever still runs for it has lost its sense. */
+/** Whether the file was taken back, removed or sent: work that still runs for it stops then. */
 const isOver = ({ job, upload }: Send): boolean => _uploads.get(job.tempId) !== upload
 
 /** By album: settles when the next file may go. */
@@ -408,7 +408,7 @@ function remove(send: Send): void {
 /** Nothing is left to do for this file. */
 function settle(send: Send): void {
   const { file, job, upload } = send
-  // In the queue before the texts that waited for this file may leave.
+  // An album's words join the queue first: the texts that waited for this file may leave right after.
   const words = sendCaption(send)
   _uploads.delete(job.tempId)
   lineMoved()

@@ -61,7 +61,7 @@ export function dropUnsent(file: File): void {
 
 export async function keptFile(id: string): Promise<Blob | undefined> {
   const kept = (await filesGet<{ file: Blob } | Blob>(PATH + id))?.v
-  // An earlier build may have left the file alone.
+  // Earlier builds stored the bare file, without the record around it.
   return kept && 'file' in kept ? kept.file : kept
 }
 export function dropKept(id: string): Promise<void> {

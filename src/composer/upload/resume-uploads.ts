@@ -69,11 +69,11 @@ async function goOn(tempId: number, unlock: () => void): Promise<void> {
   if (job && S.chatsAt === 0 && !S.chats.some(({ id }) => id === job.chatId)) await app.refreshChats()
   const chat = S.chats.find(({ id }) => id === job?.chatId)
   if (job && !job.secret) {
-    // From an earlier version.
+    // A job that an earlier version has saved lacks these fields.
     Object.assign(job, { secret: randomBytes(32), cid: job.sent?.cid ?? app.newCid() })
     await upJobSave(job)
   }
-  // However old it is: cuts last for weeks, and phones' clocks leap.
+  // A file is sent on however old its job is: cuts last for weeks, and phones' clocks leap.
   if (job && file && chat && resumeFile(file, chat, job, unlock)) return
   // A list from this device, or none at all, doesn't tell that the chat is gone.
   if (job && !chat && S.chatsAt === 0 && !S.bootOffline) {
@@ -83,7 +83,7 @@ async function goOn(tempId: number, unlock: () => void): Promise<void> {
   unlock()
 }
 
-/** Nobody else may have it: it waits for a tap in its sender's own notes. What was sealed for the others doesn't serve there. */
+/** The chat is gone, and the file may exist nowhere else: it moves into its sender's own notes and waits there for a tap. It has to be sealed anew for that. */
 async function keepInNotes(file: File, job: UploadJob, unlock: () => void): Promise<boolean> {
   const notes = S.chats.find(({ type }) => type === 'saved')
   if (!notes) return false

@@ -50,7 +50,7 @@ export async function orderLanded(
 
 const READ_MS = 5000
 
-/** None when it can't be read now: then the list of all orders tells. */
+/** The newest order of this card; nothing when it can't be read, and then the list of all orders is opened. */
 async function newestOf({ id }: ServiceCard): Promise<ServiceOrder | undefined> {
   const answer = await api<{ orders: ServiceOrder[] }>('/shop/service-orders', { timeout: READ_MS }).catch(
     () => undefined,

@@ -4,7 +4,7 @@ import { toast } from '../../core/ui/toast'
 const updates = late(() => import('./offer'))
 export const loadUpdates = updates.load
 
-/** Asked for by a tap. */
+/** Shows the update prompt at a tap. */
 export const openUpdatePrompt = updates.task('showPrompt')
 
 /** The server has refused a request of this build: the reason is told at once, the prompt comes when the screen is free. */

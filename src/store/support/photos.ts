@@ -33,7 +33,7 @@ export function wireTicketAttach(form: HTMLElement): Photos {
   const add = $<HTMLButtonElement>('[data-add-photo]', form)!
   const place = $('[data-previews]', form)!
   let coming = false
-  /** Kept with the words, as if it were typed. */
+  /** The form stores its draft at each input, and a changed photo counts as one. */
   const changed = (): void => {
     draw()
     form.dispatchEvent(new Event('input'))

@@ -67,7 +67,7 @@ export function followReplies(ticket: number, changed: (thread?: Thread) => unkn
   }
 }
 
-/** It is done only once it stands in the ticket. */
+/** Sends a reply, and gives the ticket's thread once the reply stands in it. */
 async function deliver(reply: Reply, becomes: (next: Reply) => Promise<void>): Promise<Thread> {
   const path = `/tickets/${reply.ticket}`
   const read = (): Promise<Thread> => api<Thread>(path)

@@ -331,7 +331,7 @@ function wireReply(
       await send(body, [...photos.paths])
       field.value = ''
       photos.clear()
-      // Also when the sheet was closed meanwhile.
+      // The draft is cleared even if the sheet was closed meanwhile.
       void snapPut(draftOf(id), '')
       void snapPut(photosOf(id), [])
     })

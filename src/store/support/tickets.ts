@@ -34,7 +34,7 @@ export const copyOf = (id: number): string => `tk/${id}`
 
 const seenKey = (id: number): string => `tk_seen_${id}`
 
-/** Support has answered since its owner last looked, on this device. */
+/** Whether support has answered since the ticket was last opened on this device. */
 export function isUnread({ id, last_admin, last_at = 0 }: Ticket): boolean {
   return !!last_admin && last_at > (Number(deviceMemory.get(seenKey(id))) || 0)
 }
@@ -44,7 +44,7 @@ export function markSeen({ id, last_at }: Pick<Ticket, 'id' | 'last_at'>): void 
 
 const same = (one: string | undefined, other: string): boolean => (one ?? '').trim() === other.trim()
 
-/** Two clocks never quite agree. */
+/** How far the phone's clock and the server's may differ when they tell whether a ticket is newer than a try. */
 const LEEWAY_S = 120
 
 /** Sends it; after a lost answer, to a try that was made at `since` or later, it first looks whether it has arrived. Gives the ticket's id. */

@@ -17,7 +17,7 @@ export const TICKETS = ['/tickets#draft', '/tickets#draft-2', '/tickets#draft-3'
 export const FEEDBACK = '/tickets#feedback'
 
 export interface Draft extends Partial<Outgoing> {
-  /** It was sent off then, and nobody knows yet that it has arrived. */
+  /** When the ticket was first sent, while no answer has confirmed it. */
   since?: number
 }
 
@@ -61,7 +61,7 @@ export async function sendUntilThere(
 
 /** What was written to support and didn't get there before the app ended. */
 export async function sendWaiting(): Promise<void> {
-  // Whoever's login had ended signs in on the running page.
+  // With each new link as well, because somebody whose login had ended signs in on the running page.
   once('waiting tickets', () => announce({ onLink: sendWaiting, unsent }))
   void replies.send()
   for (const key of [...TICKETS, FEEDBACK]) {
@@ -78,7 +78,7 @@ async function unsent(): Promise<number> {
 export function ticketSent(id?: number): void {
   if (id) toast('تیکت ثبت شد ✅', { onTap: () => void app.ticketThreadSheet(id) })
 }
-/** Its form is gone, but its words stand there when it is opened again. */
+/** Tells that a ticket was refused after its form was closed. The notice leads to the form, where the words still stand. */
 export function ticketRefused(failure: unknown): void {
   if (saidNo(failure)) toast('تیکتت به پشتیبانی ارسال نشد', { onTap: () => switchTab('support') })
 }
