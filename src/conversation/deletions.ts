@@ -13,12 +13,14 @@ interface Deletion {
   id: number
   chat_id: number
   for_everyone: boolean
-  /** How often it went out. */
+  /** How often it went out again. */
   tries?: number
 }
 
 /** An hour of a link that holds: a server that hasn't told it by then never will. Time without a link doesn't count. */
 const MOST_TRIES = 450
+
+const sentHere = new Set<number>()
 
 /** The server answers only a refusal; that a message is gone it tells everybody. */
 export const deletions = untilAnswered<Deletion, number>(
@@ -31,7 +33,9 @@ export const deletions = untilAnswered<Deletion, number>(
       showAgain(id)
       return becomes()
     }
-    await becomes({ ...deletion, tries: tries + 1 })
+    // Many are deleted at once, and noting each would hold them up: the first try of a page doesn't count.
+    if (sentHere.has(id)) await becomes({ ...deletion, tries: tries + 1 })
+    sentHere.add(id)
     S.socket.emit('message:delete', { id, for_everyone }, (answer?: { error?: string }) => {
       if (answer?.error) looked = looked.then(() => refused(deletion))
     })

@@ -113,9 +113,10 @@ test.each<[string, Chat['type'], Partial<Chat>, number[], 'ticked' | 'not ticked
   if (box === 'ticked') tick!.click()
   $('.sheet [data-yes]')!.click()
   expect(await deleted).toBe(true)
-  await deletions.send()
-  expect(emit.mock.calls).toEqual(
-    S.messages.map(({ id }) => ['message:delete', { id, for_everyone }, expect.any(Function)]),
+  await vi.waitFor(() =>
+    expect(emit.mock.calls).toEqual(
+      S.messages.map(({ id }) => ['message:delete', { id, for_everyone }, expect.any(Function)]),
+    ),
   )
   await deletions.drop(...S.messages.map(({ id }) => id))
 })

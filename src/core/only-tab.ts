@@ -1,5 +1,10 @@
-/** Other tabs of the app wait until this has ended. Browsers without locks let each go its way. */
+const last = new Map<string, Promise<void>>()
+
+/** What has the same name is done one after another, in all tabs of the app. Browsers without locks know only this one. */
 export async function onlyTab(name: string, work: () => Promise<void>): Promise<void> {
   const locks = navigator.locks as LockManager | undefined
-  await (locks ? locks.request(`vesk:${name}`, work) : work())
+  if (locks) return locks.request(`vesk:${name}`, work)
+  const turn = (last.get(name) ?? Promise.resolve()).then(work, work)
+  last.set(name, turn)
+  return turn
 }
