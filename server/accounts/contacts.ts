@@ -24,7 +24,7 @@ export function contactsOf(owner: number): Contact[] {
     .map(entry => contactOf(owner, entry, people))
 }
 
-/** One odd entry doesn't cost the others. */
+/** Cuts overlong texts instead of refusing them: one odd entry must not cost the others. */
 const cut =
   (most: number): Check<string> =>
   value =>

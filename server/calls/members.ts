@@ -90,7 +90,7 @@ on('call:resume', { room, ringing: flag }, (link, { room, ringing }) => {
   const same = member && (member.link === link.id || member.dev === link.data.dev)
   if (!call || !same) return { gone: true, elsewhere: !!member || (ringing && !!room && wasTaken(room, me)) }
   Object.assign(member, { link: link.id, session: link.data.session, away: false })
-  // Also when nobody had noticed that the link was down: what was sent to it is lost.
+  // The others are told even if nobody had noticed that the link was down: what was sent over it is lost, and they send it again.
   tellMembers(call, 'call:member-back', () => ({ user: me }), me)
   // The cut that ends for one ends for the others too, if a little later.
   for (const id of inRoom(call)) if (call.members[id]!.away) awaitBack(call, id)

@@ -20,7 +20,7 @@ export async function sealFor(people: readonly number[]): Promise<Seal> {
         return { userId, pubKey: await importPublic(pub), kid: await kidOf(pub) }
       }),
   )
-  // One more reader, who is nobody: through it the shared key comes back.
+  // The sealing function doesn't give the content key away. One more reader, whose private key is known here, brings it back.
   const nobody = await mintIdentity()
   const { keys } = await encryptFor('', [...readers, { userId: 0, pubKey: await importPublic(nobody.pub) }])
   const shared = await openContentKey(keys.pop()!.payload, [await importPrivate(nobody.jwk)], true)

@@ -25,7 +25,7 @@ function welcome(chat: Chat, who: Account, by?: Account): void {
   addMember(chat, who.id)
   if (chat.type === 'group') serviceLine(chat, by ?? who, by ? { k: 'add', whom: who } : { k: 'join' })
   if (by) tell(who.id, 'chat:added', { title: chat.title, type: chat.type })
-  // The others may never have heard of them.
+  // The others may never have been told that the newcomer is online.
   if (chat.type === 'group' && onlineNow().includes(who.id)) tellPresence(who.id, true)
 }
 

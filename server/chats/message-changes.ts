@@ -83,7 +83,7 @@ on('message:delete', { id, for_everyone: maybe(flag) }, (link, given) => {
   tell(me.id, 'message:deleted', { id: message.id, chat_id: chat.id })
 })
 
-/** One emoji, not a text. */
+/** A reaction is exactly one emoji. */
 const EMOJI = new RegExp('^\\p{RGI_Emoji}$', 'v')
 
 on('reaction:set', { id, emoji: maybe(text(40)), made_at: maybe(whole()) }, (link, { id, emoji, made_at }) => {

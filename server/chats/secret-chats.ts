@@ -78,7 +78,7 @@ api.post('/secret/:id/accept', async c => {
     throw new Refusal('این دعوت روی دستگاهِ دیگری پاسخ داده شده', 409)
   secret.pubs[me.id] = pub
   secret.state = 'ready'
-  // Also to one's own other devices: refused there as an old invitation, it would take along what the two have written.
+  // One's own other devices are told too: they would still show the invitation, and refusing it there would delete the chat for both.
   for (const one of membersOf(chat)) tell(one, 'secret:ready', seenBy(one, chat))
   return c.json({ chat: seenBy(me.id, chat) })
 })

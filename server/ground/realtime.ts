@@ -20,7 +20,7 @@ export interface Page {
   /** Tells the same page coming back from another one. */
   dev: string
   away: boolean
-  /** It reports its use by itself, so its silence says that nobody is there. */
+  /** The page reports by itself that somebody uses it, so its silence says that nobody is there. */
   fp: boolean
   reportedAt: number
 }

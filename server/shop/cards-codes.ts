@@ -25,7 +25,7 @@ export function codesOf(item: string, option: string): StoredCode[] {
   return pool.list.filter(one => one.item === item && one.option === option)
 }
 
-/** One that this card has had before is set aside, sold or not. */
+/** Adds codes to an option. A code that this card has had before, sold or not, is left out. */
 export function addCodes(item: string, option: string, codes: string[], variant = ''): { added: number; dup: number } {
   const known = new Set(pool.list.filter(one => one.item === item).map(({ code }) => code))
   const fresh = [...new Set(codes)].filter(code => !known.has(code))

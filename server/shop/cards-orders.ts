@@ -18,7 +18,7 @@ export interface StoredOrder extends Omit<ServiceOrder, 'notes' | 'has_goods'> {
 
 const orders = table('service_orders', () => ({ last: 0, list: {} as Record<number, StoredOrder> }))
 
-/** It is the staff's turn. */
+/** Whether staff have to do the next step. */
 export const waitsForStaff = ({ status }: Pick<StoredOrder, 'status'>): boolean =>
   ['quote_wait', 'pending', 'progress'].includes(status)
 countsFor('services', () => Object.values(orders.list).filter(waitsForStaff).length)

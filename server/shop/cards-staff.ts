@@ -26,7 +26,7 @@ const FROM: Record<'quoted' | 'declined' | 'progress' | 'done' | 'rejected', Ord
 }
 type Step = keyof typeof FROM
 
-/** Asked for again because the answer got lost: it is so already, and nobody is told twice. */
+/** Whether the order is in this state already: the request is a repeat after a lost answer then, and nobody is told twice. */
 const isSo = (order: StoredOrder, step: Step, reason = ''): boolean =>
   order.status === step && (order.reason ?? '') === reason
 

@@ -62,7 +62,7 @@ export function downPanels(): string[] {
 
 /** Where a new service goes: to the plan's own panel, else to the first that sells its kind. */
 export function panelFor(kind: Kind, bound?: number | null): number {
-  // One that staff have deleted binds nothing any more.
+  // If staff have deleted the panel that a plan was bound to, any other fitting one serves.
   const fits =
     panels.list.find(({ id }) => id === bound) ??
     panels.list.find(panel => panel.active && !panel.manual_only && [kind, 'both'].includes(panel.service_type))

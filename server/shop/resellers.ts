@@ -54,7 +54,7 @@ api.post('/reseller/request', async c => {
   return done(c)
 })
 
-/** Asked for again after a lost answer, a decision that fell already is no fault. */
+/** Decides on a request. Repeated after a lost answer it finds its own decision, which is no fault. */
 function decide(c: Asked, userId: number, approve: boolean): void {
   const person = accountOf(userId)
   const request = applications[userId]

@@ -39,7 +39,7 @@ api.post('/admin/users/:id/purge', async c => {
   const account = accountOf(idIn(c))
   const { confirm_financial } = await bodyOf(c, { confirm_financial: maybe(flag) })
   if (!account?.closed) throw new Refusal('فقط حسابِ حذف‌شده کامل پاک می‌شود', 409)
-  // Asked for again after a lost answer nothing is left to wipe.
+  // When the request is repeated after a lost answer, nothing is left to wipe.
   if (!account.closed.username) return done(c)
   if (!confirm_financial && !footprint(account).clean)
     throw new Refusal('این حساب سابقهٔ مالی دارد — فهرست را دوباره باز کن', 409)

@@ -199,7 +199,7 @@ api.delete('/admin/users/:id', c => {
   const person = accountOf(idIn(c))
   if (!person) throw new Refusal('این کاربر پیدا نشد', 404)
   notOneself(me, person)
-  // Asked for again after a lost answer it is closed already.
+  // When the request is repeated after a lost answer, the account is closed already.
   if (!person.closed) close(c, person)
   return done(c)
 })

@@ -69,7 +69,7 @@ function ownStory(me: Account, id: number): number {
   return id
 }
 
-/** One of the asker's own. */
+/** One of the asker's own highlights; refuses any other. */
 function mine(c: Asked): { me: Account; highlight: StoredHighlight } {
   const { me } = signedIn(c)
   const id = idIn(c)
@@ -108,7 +108,7 @@ api.post('/highlights', async c => {
 api.post('/highlights/order', async c => {
   const { me } = signedIn(c)
   const { ids } = await bodyOf(c, { ids: listOf(id, MOST) })
-  // One that was made elsewhere meanwhile stands at the end.
+  // A highlight that was made on another device meanwhile stands at the end.
   const place = ({ id }: StoredHighlight): number => (ids.includes(id) ? ids.indexOf(id) : MOST)
   setHighlights(
     me.id,

@@ -7,7 +7,7 @@ import { busyButton } from '../core/ui/busy'
 import { closeSheet, sheet } from '../core/ui/sheet'
 import { toast } from '../core/ui/toast'
 
-/** One contact by hand; `onDone` runs once it is saved, if the sheet is still there. */
+/** The sheet to add one contact by hand; `onDone` runs once it is saved, if the sheet is still there. */
 export function addByPhoneSheet(onDone?: () => void): void {
   sheet(
     html`

@@ -139,7 +139,7 @@ function makeBanner(): HTMLElement {
   }
   banner.onpointerup = released
   banner.onpointercancel = released
-  // Not in `released`: the Enter key clicks without any pointer.
+  // A click and not `released` opens the chat, because the Enter key clicks without any pointer.
   banner.onclick = () => {
     if (!tap) return void (tap = true)
     hide()

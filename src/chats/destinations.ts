@@ -1,7 +1,7 @@
 import type { Destination } from '../core/pure/destinations'
 
 export default [
-  // One about an order or the paid tier leads there, whatever chat it names.
+  // A notice about an order or the paid tier leads there, even if it names a chat.
   {
     message: 'openChat',
     address: 'chat',

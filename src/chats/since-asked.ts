@@ -21,7 +21,7 @@ export function noteBegun(chat: Chat): void {
 export function noteArrival(...arrival: Arrival): void {
   arrivals.push(arrival)
 }
-/** It was deleted before the list has come: it isn't put into its chat's row again. */
+/** The message was deleted before the list has come: it isn't put into its chat's row again. */
 export function forgetArrival(id: number): void {
   arrivals = arrivals.filter(([message]) => message.id !== id)
 }

@@ -9,7 +9,7 @@ declare global {
   }
 }
 
-/** Not seen by loops over an object's keys, as the browser's own. */
+/** Adds a missing function. Like the browser's own ones it isn't seen by loops over an object's keys. */
 const lend = (owner: object, name: string, value: unknown): void => {
   if (!(name in owner)) Object.defineProperty(owner, name, { value, writable: true, configurable: true })
 }

@@ -16,7 +16,7 @@ interface Choice<Value> {
 export interface WaitingChoices<Value> {
   /** What the server hasn't answered yet. */
   of: (id: number) => Choice<Value> | undefined
-  /** It takes an older one's place. */
+  /** Keeps a choice until the server has it; a newer one takes an older one's place. */
   choose: (id: number, value: Value) => void
 }
 

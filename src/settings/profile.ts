@@ -106,7 +106,7 @@ export function renderProfileTab(view: HTMLElement): void {
 
   const focused = view.contains(document.activeElement) ? (document.activeElement as HTMLElement).dataset.do : undefined
   const themesAt = $('.theme-cards', view)?.scrollLeft
-  // They stay while they are asked for again.
+  // The highlights stay on the page while they are read again.
   const highlights =
     $('#stHighlights', view) ??
     element(html`

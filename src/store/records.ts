@@ -153,7 +153,7 @@ export async function readService(id: number): Promise<ServiceAnswer> {
   return answer
 }
 
-/** One whose answer was lost may have been made all the same; browsers then ask again by themselves, and are refused because of it. The list knows. */
+/** Makes the free test account. If the answer gets lost, it may exist all the same, and a browser's own repeat is refused because of it: the list of services tells. */
 export async function claimTest(): Promise<TestClaim> {
   try {
     return await api<TestClaim>('/test-account/claim', { method: 'POST' })

@@ -33,7 +33,7 @@ export function supported(): boolean {
 
 let newer: boolean | undefined
 
-/** It measures, chooses and changes servers by itself. */
+/** Whether this is the newer engine, which measures, chooses and changes servers by itself. */
 export function engine2(): boolean {
   if (newer === undefined && supported()) {
     newer =

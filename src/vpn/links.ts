@@ -23,7 +23,7 @@ export function parseLink(link: string): CoreOutbound {
   return outbound
 }
 
-/** One server that the core refuses would take its whole configuration down. */
+/** Throws for a link that the core would refuse: one such server makes it refuse the whole configuration. */
 function checkLink(link: string): CoreOutbound {
   const outbound = parseLink(link)
   const [{ port, users, password }] = Object.values(outbound.settings)[0] as [

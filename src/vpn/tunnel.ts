@@ -6,7 +6,7 @@ import type { Phase, TunnelState } from './phases'
 
 const POLL_MS = 1000
 const IDLE_TICKS = 30
-/** One repaint reads the state many times. */
+/** How long a reading of the engine's state is used again: one repaint asks for it many times. */
 const KEPT_MS = 250
 const FAILURE_MS = 60_000
 const GOING_DOWN_MS = 3000

@@ -14,7 +14,7 @@ const NO_COPY = 20_000
 
 export async function answerPage(event: FetchEvent): Promise<Response> {
   const answer = fetch(event.request).catch(() => undefined)
-  // Also when the copy was quicker: on some lines it always is.
+  // Repairs the offline copy after each start, even if the copy was quicker than the server: on some lines it always is.
   event.waitUntil(heal(Promise.race([answer, pause(NO_COPY)])))
   const soon = await Promise.race([answer, pause(PATIENCE)])
   // A redirection is the browser's to follow.

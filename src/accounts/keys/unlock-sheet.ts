@@ -91,7 +91,7 @@ const passwordField = (label: string): Markup => html`
   </label>
 `
 
-/** Also for an earlier password, once the account has another key. */
+/** The sheet that opens the key. On a device that has the key it serves to open older messages with an earlier password. */
 export function unlockSheet(): void {
   const open = E2EE.ready()
   secretSheet(

@@ -115,7 +115,7 @@ async function flushOnce(): Promise<void> {
       if (stop) return
     }
   }
-  // They may have come since.
+  // The missing keys may have come since.
   for (const [chatId, wait] of _met) if (wait.for === 'keys') _met.delete(chatId)
   do {
     again = false

@@ -74,7 +74,7 @@ async function look(): Promise<void> {
       if (status !== 403 && status !== 404) continue
     }
     if (landed) S.socket?.emit('message:delete', { id: landed.id, for_everyone: true })
-    // One that was found there stays noted until it is gone.
+    // A message that was found on the server stays noted until it is gone from there.
     if (!landed && Date.now() - at > MAY_ARRIVE_MS) await change(list => list.filter(kept => kept.cid !== cid))
   }
 }

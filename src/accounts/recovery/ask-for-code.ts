@@ -80,7 +80,7 @@ export function askNewcomer(): void {
   askWhoIsNew()
 }
 
-/** Also at the next start, for whoever had something else on the screen until the app was closed. */
+/** Asks somebody new for a recovery code, also at the next start if something else was on the screen until the app was closed. */
 export function askWhoIsNew(): void {
   if (!signedIn() || deviceMemory.get(NEWCOMER) !== String(S.me!.id)) return
   NUDGE.add(6, 'rc-after-signup', () => {

@@ -88,7 +88,7 @@ export async function pwHelpCheck(): Promise<HelpState> {
 
 const AFTER_START_MS = 1500
 
-/** It may have been approved while the app was closed. */
+/** Asks about a request for help that may have been approved while the app was closed. */
 export function checkHelp(): void {
   if (!signedIn() && pwHelpPending()) setTimeout(() => void pwHelpCheck(), AFTER_START_MS)
 }

@@ -17,7 +17,7 @@ import {
   type ServerSettings,
 } from '../kit'
 
-/** One digit too many shuts everybody out: nobody has a build that isn't there yet. */
+/** Asks before a minimum build that doesn't exist yet is saved: it would shut everybody out. */
 function sureOf({ min_app_build: least, min_buy_build: buying }: ServerSettings): boolean | Promise<boolean> {
   const isAhead = (wanted?: string): boolean =>
     !!wanted && !!S.clientBuild && wanted.localeCompare(S.clientBuild, 'en', { numeric: true }) > 0

@@ -334,7 +334,7 @@ export interface QueueCard {
   more?: Markup | false
 }
 
-/** One request that waits. */
+/** The card of one request in a queue. */
 export function admQueueCard({
   cls,
   attrs,

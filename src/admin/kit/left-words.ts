@@ -20,7 +20,7 @@ export function leaveWords(form: string, fields: Fields = {}): void {
 export const leftIn = (form: string): Fields =>
   deviceMemory.json<Record<string, { fields: Fields }>>(`typed:${S.me?.id ?? 0}`)?.[form]?.fields ?? {}
 
-/** They were saved, or their writer has let them go. */
+/** Forgets the words that were kept for a killed page: they were saved, or their writer has let them go. */
 export function forgetWords(overlay?: KitOverlay | null): void {
   if (overlay?._words) leaveWords(overlay._words)
 }

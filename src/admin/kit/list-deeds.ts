@@ -30,7 +30,7 @@ export function orderSender(path: string): (ids: readonly (number | string)[]) =
   }
 }
 
-/** One run of a tap at a time; the work answers false when the person changed their mind. Whatever else came of it shows in the state afterwards. */
+/** Runs a deed once a tap, then shows the list as the server has it. The work answers false when the person changed their mind. */
 export function admAct(button: HTMLButtonElement, work: () => Promise<unknown>): void {
   void busyButton(button, '', async () => {
     try {

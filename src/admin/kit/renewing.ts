@@ -47,7 +47,7 @@ export function carried(overlay: KitOverlay): ((next: KitOverlay) => void) | und
   }
 }
 
-/** It couldn't be read: what stands there says so, until it can be. */
+/** The tool couldn't be read anew: a note on it says so, until it can be. */
 export function markOld(body: Element, again: () => unknown): void {
   if ($('.adm-old', body)) return
   const note = element(html`

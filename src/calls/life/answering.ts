@@ -22,7 +22,7 @@ async function acceptCall(): Promise<void> {
     media = await steps.getLocalMedia(Call.video, {})
   } catch (reason) {
     if (over()) return
-    // It goes on ringing there: whoever wanted to answer has not refused.
+    // Without a microphone the call goes on ringing: whoever wanted to answer has not refused.
     steps.renderCallUI('incoming')
     return steps.callMediaAlert(reason)
   }

@@ -20,7 +20,7 @@ export function callLine(missed = ''): SendPayload | undefined {
   return { chat_id: chat.id, type: 'call', text: duration ? kind : `${kind}-missed${how}`, duration, cid }
 }
 
-/** It holds no words to seal. */
+/** Queues a call's line. It goes open, because it holds no words to seal. */
 export async function sendCallLine(line: SendPayload): Promise<void> {
   if (await app.outboxAdd(line, line.text, 'call')) await app.outboxFlush()
 }

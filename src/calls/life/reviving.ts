@@ -32,7 +32,7 @@ async function reviveCall(): Promise<void> {
   }
   if (Call.gen !== gen) return
   for (const peer of Call.peers.values()) {
-    // One that still negotiates for the first time is left alone: a second offer makes older apps hang up.
+    // Only links that have been up: a second offer during the first negotiation makes older apps hang up.
     if (
       peer.connected &&
       !peer.away &&

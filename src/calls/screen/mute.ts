@@ -7,7 +7,7 @@ import { Call, join, sendCallState, steps } from '../call'
 function toggleMute(): void {
   const track = Call.local?.getAudioTracks()[0]
   if (!track) return
-  // One that is gone shows as off: whoever taps it wants it back.
+  // A microphone that has gone is shown as off, so a tap on the button wants it back.
   if (track.readyState === 'ended' && !Call.routing) {
     track.enabled = true
     Call.muted = false

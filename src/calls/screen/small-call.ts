@@ -67,7 +67,7 @@ function renderPip(): void {
   setCallBarH(!shown)
 }
 
-/** One that is there stays: its picture plays, and a finger may hold it. */
+/** Shows the small window. One that is there already stays: its picture plays, and a finger may hold it. */
 function showWindow({ stream }: CallPeer): void {
   $('#callBar')?.remove()
   const small = $('#callPip') ?? openWindow()

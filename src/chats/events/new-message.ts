@@ -43,7 +43,7 @@ async function passOn(message: Message, drawn: Promise<void>): Promise<void> {
   // Of a sealed text the server doesn't know whom it names.
   if (news && words._dec && type === 'group' && mentionsMe(words.text)) showMention(chatId, words.sender_name, id)
   await drawn
-  // Not for strangers in front of a locked phone, nor over somebody's voice.
+  // Nothing is read out to strangers in front of a locked phone, nor over somebody's voice in a call.
   if (news && !document.hidden && !isChatMuted(chatId) && !$('#lockScreen') && !app.inCall())
     hear(`${outside.name(noticeTitle(words))}، ${noticeWords(words)}`)
   // Only now: while the message was being opened, another chat may have been.

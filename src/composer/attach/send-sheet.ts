@@ -22,7 +22,7 @@ const ASPECTS: readonly [label: string, aspect: number][] = [
   ['۱۶:۹', 1.7778],
 ]
 
-/** It may be sound, but nobody could look at it here, nor perhaps at the other end. */
+/** For a picture or video that this browser can't show: others may not be able to either, so it goes as a file. */
 export const NOT_SHOWN = 'باز نشد؛ به‌صورت فایل می‌رود'
 
 export const CAPTION: Markup = html`

@@ -121,7 +121,7 @@ function draw(
   }
 }
 
-/** One after the other, or an older order could arrive last. */
+/** Orders are sent one after the other, or an older one could arrive last. */
 let keeping: Promise<unknown> = Promise.resolve()
 function keepOrder(ids: number[], onChange: () => void): Promise<unknown> {
   keeping = keeping.then(async () => {

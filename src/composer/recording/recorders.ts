@@ -11,7 +11,7 @@ export interface Recorder {
   move(x: number, y: number): void
   /** The finger was lifted, or the system took the touch away. */
   release(system: boolean): void
-  /** It doesn't need the finger any more. */
+  /** Whether the recording goes on without a finger on the button. */
   locked(): boolean
   /** Seconds recorded. */
   elapsed(): number

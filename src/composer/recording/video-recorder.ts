@@ -85,7 +85,7 @@ class VideoNote {
     })
   }
 
-  /** It may be closed at any moment, also while something is awaited. */
+  /** The stage as it is now. Asked again after every await, because the recorder may be closed at any moment. */
   private is(stage: Stage): boolean {
     return this.stage === stage
   }
@@ -198,7 +198,7 @@ class VideoNote {
 
   private stopped(): void {
     if (this.is('closed') || this.clip) return
-    // It may have stopped by itself.
+    // The browser may have stopped the recorder by itself.
     if (this.is('recording')) this.duration = this.seconds
     clearInterval(this.clock)
     videoRec.recording = false

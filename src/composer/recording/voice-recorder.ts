@@ -114,7 +114,7 @@ class VoiceRecording {
     private readonly pieces: Blob[] = [],
     /** One every 90 ms. */
     private readonly samples: number[] = [],
-    /** Of the stretches before the last pause. */
+    /** Milliseconds recorded before the last pause. */
     private recordedMs = 0,
   ) {
     this.screen = new VoiceScreen(composer, {
@@ -167,7 +167,7 @@ class VoiceRecording {
     this.look()
   }
 
-  /** It can't go on. */
+  /** Whether the recording has ended and can only be sent or thrown away. */
   private get ended(): boolean {
     return !this.live || this.live.recorder.state === 'inactive'
   }

@@ -74,7 +74,7 @@ async function uploadWhole(
 function storedAs({ status, text }: Answer): UploadedFile {
   if (status !== 200) {
     const reason = reasonIn(text)
-    // Also with words for people: maintenance passes.
+    // Whether it may be tried again depends on the status alone: maintenance has words for people too, and passes.
     throw new UploadError(reason ?? SAY.failed, mayPassLater(status))
   }
   try {

@@ -119,7 +119,7 @@ function draw(): void {
   style.setProperty('--network-news', wide ?? 'none')
   style.setProperty('--network-news-narrow', narrow ?? 'none')
   app.updateChatStatus()
-  // Not each message that is queued or sent.
+  // Only the state of the network is read out, not each message that is queued or sent.
   const state = offline ? OFFLINE : link && LINK[link][0]
   if (state && state !== heard && !app.inCall()) hear(outside.words(state))
   heard = state

@@ -124,7 +124,7 @@ async function openFound(find: () => Promise<() => unknown>): Promise<void> {
     if (words) tellVisitor(words)
     return
   }
-  // It would take away what somebody has begun to fill in.
+  // Not over another sheet that was opened meanwhile: somebody may have begun to fill it in.
   if (!opening.over && ($('.sheet-overlay') ?? before) === before) await open()
 }
 

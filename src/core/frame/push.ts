@@ -110,7 +110,7 @@ export async function dropPush(): Promise<string | undefined> {
 
 /** What the server may still know of this device while pushes are off. */
 const LEFT_KEY = 'push_off_left'
-/** It may still be on its way when they are switched on again. */
+/** Settles once pushes are off. Whoever switches them on again waits for that. */
 export let turningOff: Promise<void> = Promise.resolve()
 
 export function pushTurnOff(): Promise<void> {

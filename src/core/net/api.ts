@@ -55,7 +55,7 @@ interface Failure {
   need2fa?: boolean
   /** No connection to the server, or it broke. */
   offline?: boolean
-  /** It broke under a change, which may have arrived. */
+  /** The connection broke while a change was being sent: it may have arrived. */
   sent?: boolean
   /** Nobody knows whether the work was done. */
   timeout?: boolean

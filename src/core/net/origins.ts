@@ -109,7 +109,7 @@ export function authToken(): string {
 export function setAuthToken(token: string): void {
   if (!NATIVE || !token) return
   unkept = deviceMemory.set(TOKEN, token) ? '' : token
-  // Else the next start would be the earlier account's.
+  // The new token couldn't be stored. The old one goes, or the next start would be the earlier account's.
   if (unkept) deviceMemory.del(TOKEN)
   mirrorNativeToSW()
 }

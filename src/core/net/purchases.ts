@@ -177,7 +177,7 @@ function lookWhenFree(): void {
   else void settlePurchases()
 }
 
-/** It is about money, so it stays until it was read. */
+/** Tells a buyer what came of earlier purchases. The notice stays until it was read, because it is about money. */
 function tell(news: Purchase[], place: string): void {
   for (const { key } of news) shownHere.add(key)
   void uiConfirm(news.map(newsOf).join('\n'), { ok: 'دیدن کیف‌پول', cancel: 'باشه', danger: false }).then(yes => {

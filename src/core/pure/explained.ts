@@ -1,5 +1,5 @@
 /** A failure that can be expected, explained in words for people. */
 export class Explained extends Error {
-  /** They have seen already what to do: the screen only returns to rest. */
+  /** The person has already been told: nothing more is said about this failure. */
   declare handled?: boolean
 }

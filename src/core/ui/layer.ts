@@ -52,7 +52,7 @@ export function holdFocus(layer: HTMLElement, first: HTMLElement): void {
 const STOPS = 'a[href], button, input, select, textarea, [tabindex], [contenteditable]'
 
 function keepInside(event: KeyboardEvent): void {
-  // One that stands beside the list leaves it within reach.
+  // A sheet that stands beside its page doesn't hold the focus: the page stays within reach.
   const layer = held.filter(other => other.layer.isConnected && !('beside' in other.layer.dataset)).at(-1)?.layer
   const at = focused()
   // Focus in a place that isn't ours belongs to a layer above, such as a call.

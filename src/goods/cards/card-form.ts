@@ -141,7 +141,7 @@ export interface CardForm {
   choice(): string | undefined
   /** The key of this one request: a repeat after a lost answer has it too. `anew` when an earlier one has ended. */
   key(option: string, anew?: boolean): string
-  /** It was sent. */
+  /** The form was sent: what was typed is forgotten. */
   forget(): void
   /** What stands here otherwise than in an order which an earlier try has made, as a message about that order. */
   correction(order: ServiceOrder): string

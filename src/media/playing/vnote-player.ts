@@ -26,7 +26,7 @@ const SAY = { soundOnly: 'این گوشی فقط صدایش را پخش می‌�
 
 const videoOf = (box: HTMLElement): HTMLVideoElement => $<HTMLVideoElement>('video', box)!
 const sounds = (video: HTMLVideoElement): boolean => !video.paused && !video.muted
-/** It plays for the eye only. */
+/** Whether the video is a silent preview. */
 const previews = (video: HTMLVideoElement): boolean => video.muted && video.loop
 
 export function setupVnote(box: HTMLElement): void {
@@ -188,7 +188,7 @@ export function vnSilentWatch(box: HTMLElement): void {
       }
     })
   }
-  // Asked anew, it tells at once whether the note is in sight.
+  // Observed anew, the observer reports at once whether the note is in sight.
   _vnIO.unobserve(box)
   _vnIO.observe(box)
 }

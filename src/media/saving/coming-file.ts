@@ -67,7 +67,7 @@ export class ComingFile {
     this.write(cache => cache.put(place, answerOf(part)))
   }
 
-  /** It comes from its beginning once more. */
+  /** The server sends the file from its beginning once more: the parts are thrown away. */
   restart(): void {
     this.dropParts()
     this.size = 0

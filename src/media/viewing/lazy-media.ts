@@ -59,7 +59,7 @@ export async function hydrateMedia(place: HTMLElement): Promise<void> {
   started.add(place)
   place.setAttribute('aria-busy', 'true')
   const ring = $('.xfer', place)
-  // It only shows how far the file is: a tap goes through to the picture.
+  // The ring only shows progress, so taps go through it to the picture.
   if (ring) ring.inert = true
   media.onload = media.onloadeddata = () => reveal(place, media, id)
   // The kept copy of an unsealed file may have made room for newer ones.

@@ -152,7 +152,7 @@ export function showMedia(stage: HTMLElement, address: unknown, video = false): 
   const media = stage.lastElementChild as HTMLImageElement | HTMLVideoElement
   media.onload = media.onloadeddata = () => $('.spinner', stage)?.remove()
   media.onerror = () => {
-    // It may have made room for newer ones.
+    // The local copy may have made room for newer ones: then the file is fetched again.
     if (path !== local && app._plainMedia.get(path) !== local) again()
     else showFailure(stage, again)
   }

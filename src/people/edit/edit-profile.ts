@@ -97,7 +97,7 @@ async function save(form: HTMLFormElement, given: FormData, saved?: () => void):
     const { user } = await api<{ user: User }>('/me', { method: 'PATCH', body: changesOf(typed, now) })
     ownChanged(user)
   } catch (failure) {
-    // It may have landed all the same: what was changed here once is sent from now on, also when it is put back.
+    // The save may have landed though it seemed to fail: every field that was changed is sent from now on, also when it is put back.
     for (const [field, value] of new FormData(form)) if (value !== given.get(field)) given.delete(field)
     tellIn(error, failure)
     return error.scrollIntoView({ block: 'center' })

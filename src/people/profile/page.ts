@@ -14,7 +14,7 @@ interface ProfileLayer extends HTMLElement {
 
 export interface ProfilePage {
   readonly layer: HTMLElement
-  /** It was closed, or another page has taken its place. */
+  /** Whether the page was closed, or another one has taken its place. */
   readonly gone: boolean
   /** Fills one of its places. False when just that stands there already: drawn anew, pictures would blink. */
   draw(place: 'edit' | 'head' | 'info' | 'members' | 'end', content: Markup): boolean

@@ -88,7 +88,7 @@ function say(screen: HTMLElement, error: string): void {
 function holdBack(screen: HTMLElement, field: HTMLInputElement, account: number): void {
   const label = $('label', screen)!
   field.readOnly = true
-  // Else its name, which the label is, would be read out each second.
+  // A fixed name for the field: otherwise its label, which counts down now, would be read out each second.
   field.ariaLabel = ASK
   const count = (): void => {
     const seconds = Math.ceil(waitLeft(account) / 1000)

@@ -49,7 +49,7 @@ function wallpaperStyle(wallpaper: string | null | undefined): string {
   return photo ? `url(${JSON.stringify(srv(photo))}) center / cover no-repeat` : ''
 }
 
-/** It stays in its place while the messages scroll over it. */
+/** Lays the wallpaper behind the messages, which scroll over it. */
 export function applyWallpaper(): void {
   const thread = $('#messages')
   if (thread) thread.style.background = wallpaperStyle(S.me?.wallpaper)

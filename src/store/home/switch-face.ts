@@ -210,7 +210,7 @@ export function paint(root: HTMLElement, given?: Tunnel): void {
   const words = canRun && !engine ? linkWords() : WORDS[state](now)
   const second = asMarkup(words.second)
   set($('.power-status', power)!, 'textContent', words.status)
-  // Not each server that is measured.
+  // Whoever listens hears each new status, but not the name of each server that is measured.
   const { said } = power.dataset
   const says = words.status.replace(/ \(.*/, '')
   if (said && said !== says && engine) hear(outside.words(says))

@@ -311,7 +311,7 @@ async function connect(serviceId: number, name = ''): Promise<void> {
   }
 }
 
-/** It had ended without this page's knowing: now the globe says so too. */
+/** The service had ended without this page's knowing: now the globe says so too. */
 function tellEnd(words: string): void {
   toast(words)
   void refresh()

@@ -23,7 +23,7 @@ interface Batch {
   service_type: ServiceKind
 }
 
-/** One of them, for this reseller; nothing when it has no price. */
+/** What one configuration of the batch costs this reseller; null when nobody has set a price. */
 export function unitPrice({ gb, days, service_type }: Batch, catalog: StoreCatalog | undefined): number | null {
   const plan = catalog?.plans.find(one => one.service_type === service_type && one.gb === gb && one.days === days)
   return plan?.price || calcPrice(catalog?.pricing, service_type, gb, days, true) || null

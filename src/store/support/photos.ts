@@ -21,7 +21,7 @@ export function ticketAttachHtml(): Markup {
 
 export interface Photos {
   paths: string[]
-  /** One is being uploaded: the message would go without it. */
+  /** Whether a photo is still being uploaded: the message would go without it. */
   busy: () => boolean
   clear(): void
   /** Those of a message that comes back into the form. */

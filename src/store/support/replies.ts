@@ -17,7 +17,7 @@ export interface Reply {
   images: string[]
   /** So many messages the ticket had before this one; unknown for one that was written behind another. */
   had?: number | undefined
-  /** It went out once, and may have arrived. */
+  /** The reply was sent at least once, and may have arrived. */
   tried?: boolean
   /** Why the server doesn't take it. */
   refused?: string

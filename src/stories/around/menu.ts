@@ -50,7 +50,7 @@ function ownItems(viewer: Viewer): ContextMenuItem[] {
     ...(type === 'text'
       ? []
       : ([
-          // It tells by itself when it is done; a long video would hold the story for minutes.
+          // Not awaited: saving a long video would hold the story for minutes, and the saving tells by itself how it went.
           [
             'ذخیره در گالری',
             () =>

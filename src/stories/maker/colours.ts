@@ -78,7 +78,7 @@ export function storyWireColors(colors: HTMLElement, picked: (color: string) => 
   }
 }
 
-/** One of several buttons is the chosen one. */
+/** Marks which one of several buttons is chosen. */
 export function press(buttons: Iterable<Element>, chosen?: Element | null): void {
   for (const button of buttons) button.setAttribute('aria-pressed', String(button === chosen))
 }

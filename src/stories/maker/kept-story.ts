@@ -61,7 +61,7 @@ export async function leftStory(): Promise<Prepared | undefined> {
     )
   }
   if (!kept) return undefined
-  // One that surely never arrived goes however old it is: a cut may last for weeks.
+  // Without a path the file has never reached the server, so the story is still published however old it is: a cut may last for weeks.
   if (!kept.v.path || serverNow() * 1000 - kept.at < EXPIRES_MS) return kept.v
   forgetStory()
   return undefined

@@ -37,7 +37,7 @@ function send(job: StoryJob, audience: Audience, quiet = false): void {
   }
   change(own)
   if (!quiet) toast('استوری در حال ارسال است…')
-  // One that was thrown away or replaced meanwhile says nothing any more.
+  // If the story was thrown away or replaced meanwhile, its job no longer changes what is shown.
   job(percent => {
     own.pct = percent
   }).then(

@@ -29,7 +29,7 @@ export interface Playing extends Viewer {
   held: boolean
   /** An answer was written since the story came, and its reader hasn't let it go on. */
   wrote: boolean
-  /** It is being pulled up or down. */
+  /** A finger is pulling the story up or down. */
   dragging: boolean
   loading: boolean
   turn: Turn | null
