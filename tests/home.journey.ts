@@ -8,6 +8,10 @@ test('a guest in a browser taps the globe: an account, a test service, and the w
 }) => {
   await context.grantPermissions(['notifications', 'clipboard-read', 'clipboard-write'])
   await page.addInitScript(() => localStorage.setItem('contacts_synced', '1'))
+  // Cards for newcomers are due meanwhile, and have to wait.
+  await page.request.post('/_control/mishaps', {
+    data: { path: '/api/test-account/claim', kind: 'delay', ms: 2500, times: 1 },
+  })
   await page.goto('/')
   await expect(page.locator('.power')).toHaveAttribute('data-state', 'guest')
   await page.getByRole('button', { name: 'اتصال' }).click()

@@ -20,8 +20,8 @@ const putOff = (days: number): void => {
   deviceMemory.set(next(), String(Date.now() + days * DAY))
 }
 
-/** Something else is on screen. */
-const busy = (): boolean => screenBusy() || screenBusy(['coach', 'rw-ov', 'ui-confirm', 'lockScreen'])
+/** Something else is on screen, or about to be. */
+const busy = (): boolean => screenBusy() || screenBusy(['coach', 'rw-ov', 'ui-confirm', 'lockScreen', 'is-fetching'])
 
 let again: ReturnType<typeof setTimeout> | undefined
 

@@ -66,7 +66,8 @@ function turn(): void {
     return
   }
   // Under a photo or a story it would take the keys and the next Back, unseen; a notice to tap would be gone once the card is read.
-  if (screenBusy() || $('[aria-modal="true"], .toast.tappable') || atWork()) {
+  // What the home's switch fetches for a newcomer opens by itself.
+  if (screenBusy() || $('[aria-modal="true"], .toast.tappable, .is-fetching') || atWork()) {
     setTimeout(turn, BUSY_RETRY_MS)
     return
   }
