@@ -6,6 +6,8 @@ const END_PX = 120
 export const OLDER_PX = 400
 /** Gliding over more screens than these takes too long and loads every picture on the way. */
 const GLIDE_SCREENS = 3
+/** So long after its last movement the thread is at rest. */
+const REST_MS = 150
 
 export function threadBox(): HTMLElement | null {
   return $('#messages')
@@ -46,6 +48,7 @@ export function scrollToBottom(instant = false): void {
 let opened: (() => boolean) | undefined
 let offset = 0
 let extent = 0
+let movedAt = 0
 
 /** Until the reader does something the thread stays at this place, whatever comes in or gets its size around it. Tells whether it still does. */
 export function stayAt(place: () => boolean): () => boolean {
@@ -62,7 +65,8 @@ export function keepPlace(): void {
   if (!box) return
   if (opened?.()) noteEnd()
   else if (following) scrollToBottom(true)
-  else bringBack(box, read)
+  // While it moves nobody reads, and this would stop it.
+  else if (performance.now() - movedAt > REST_MS) bringBack(box, read)
   offset = box.scrollTop
   extent = box.scrollHeight
   noteRead(box)
@@ -70,7 +74,10 @@ export function keepPlace(): void {
 
 /** A scroll that no size explains is the reader's, by whatever means they scroll. */
 export function noteScroll(box: HTMLElement): void {
-  if (Math.abs(box.scrollTop - offset) > 1 && box.scrollHeight === extent) readerMoves()
+  if (Math.abs(box.scrollTop - offset) > 1) {
+    movedAt = performance.now()
+    if (box.scrollHeight === extent) readerMoves()
+  }
   noteRead(box)
 }
 
