@@ -25,7 +25,17 @@ addEventListener(
   true,
 )
 
-/** What a tap calls up is there within this time; what comes later comes unexpected. */
+/** When a key was pressed last. */
+let keyedAt = -Infinity
+addEventListener(
+  'keydown',
+  event => {
+    keyedAt = event.timeStamp
+  },
+  true,
+)
+
+/** What a tap or a key calls up is there within this time; what comes later comes unexpected. */
 const CALLED_MS = 1000
 
 /** Where a mouse has called up what opens now, if this is a desk. */
@@ -41,7 +51,8 @@ export function mousePlace(): { x: number; y: number } | null {
 export function ignoreHasty(layer: HTMLElement): void {
   const opened = performance.now()
   const caller = press
-  const isExpected = opened - caller.timeStamp < CALLED_MS
+  const isByTap = opened - caller.timeStamp < CALLED_MS
+  const isByKey = opened - keyedAt < CALLED_MS
   let pressed: PointerEvent | undefined
   layer.addEventListener(
     'pointerdown',
@@ -55,7 +66,7 @@ export function ignoreHasty(layer: HTMLElement): void {
     event => {
       // Words selected with the mouse past the layer's edge end in a click on the backdrop.
       const selected = event.target === layer && pressed?.target !== layer
-      const hasty = !pressed || (isHasty(opened, pressed.timeStamp) && (!isExpected || isNear(pressed, caller)))
+      const hasty = !pressed || (isHasty(opened, pressed.timeStamp) && (isByTap ? isNear(pressed, caller) : !isByKey))
       // A click by the keyboard has no `detail`.
       if (!event.detail || !(selected || hasty)) return
       event.preventDefault()

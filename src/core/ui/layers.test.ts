@@ -94,11 +94,19 @@ test('a sheet takes a quick tap, but not the second one of the double tap that c
   tap('.sheet button', 350)
   expect(chosen).toHaveBeenCalledOnce()
   closeSheet()
-  const now = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 5000)
-  open()
-  now.mockRestore()
+  const later = performance.now() + 5000
+  const openLater = (key?: string): void => {
+    const now = vi.spyOn(performance, 'now').mockReturnValue(later)
+    if (key) document.body.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, key }))
+    open()
+    now.mockRestore()
+  }
+  openLater()
   tap('.sheet button', 200)
   expect(chosen).toHaveBeenCalledOnce()
+  openLater('Enter')
+  tap('.sheet button', 100)
+  expect(chosen, 'a key has called it up').toHaveBeenCalledTimes(2)
 })
 
 test('the second of two quick taps chooses nothing, also when a slow phone gets to it late', () => {
