@@ -3,15 +3,21 @@ import { defineConfig } from '@playwright/test'
 import { LAUNCH_ARGS, QUICK_CHROMIUM } from './tests/helpers/chromium'
 
 const OUT = (process.env.OUT ||= '.dist-test')
+const LONG = '**/bad-links.journey.ts'
 
 export default defineConfig({
   testDir: 'tests',
-  testMatch: '**/*.journey.ts',
+  // What mostly waits begins first: at the end everything else would wait for it.
+  projects: [
+    { name: 'long', testMatch: LONG },
+    { name: 'others', testMatch: '**/*.journey.ts', testIgnore: LONG },
+  ],
   outputDir: `.test/${basename(OUT)}/journeys`,
   globalSetup: './tests/helpers/build.ts',
-  // Browsers hardly run side by side: more workers take longer.
-  workers: 2,
-  timeout: 60_000,
+  // Half as many workers as processors: a browser keeps about two of them busy.
+  workers: '50%',
+  // On a busy machine a journey of six people takes its time.
+  timeout: 90_000,
   expect: { timeout: 10_000 },
   retries: process.env.CI ? 1 : 0,
   forbidOnly: !!process.env.CI,

@@ -74,7 +74,6 @@ test('a link that falls to 100 kbit/s: the voice stays whole and near, the pictu
 })
 
 test('another network: sound is back within seconds, in the same call', async ({ browser, server }) => {
-  test.setTimeout(60_000)
   const [sara, reza] = await two(browser, server)
   await Promise.all([behind(sara), behind(reza)])
   await sara.page.locator('#chCall').click()
@@ -87,7 +86,6 @@ test('another network: sound is back within seconds, in the same call', async ({
 })
 
 test('thirty seconds without any network: the same call goes on', async ({ browser, server }) => {
-  test.setTimeout(90_000)
   const [sara, reza] = await two(browser, server)
   await Promise.all([behind(sara), behind(reza)])
   await sara.page.locator('#chCall').click()

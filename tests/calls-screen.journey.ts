@@ -41,7 +41,6 @@ test("one's own picture is dragged about and changes places with the other; what
   browser,
   server,
 }) => {
-  test.setTimeout(60_000)
   const [sara, reza] = await two(browser, server)
   await sara.page.locator('#chVideo').click()
   await button(reza, 'پاسخ').click()

@@ -72,7 +72,6 @@ test('a third person joins without a gap in the sound, and leaves; a sixth finds
   browser,
   server,
 }) => {
-  test.setTimeout(60_000)
   const [sara, reza] = await two(browser, server)
   const mina = await caller(browser, server)
   await chatOf(sara, mina)
@@ -108,7 +107,6 @@ test('a third person joins without a gap in the sound, and leaves; a sixth finds
 })
 
 test('a call goes on beside the chats: as a bar, and as a small picture', async ({ browser, server }) => {
-  test.setTimeout(60_000)
   const [sara, reza] = await two(browser, server)
   await sara.page.locator('#chCall').click()
   await button(reza, 'پاسخ').click()
@@ -149,7 +147,6 @@ test('ten seconds without the server: the sound flows on, and the timer never st
   browser,
   server,
 }) => {
-  test.setTimeout(60_000)
   const [sara, reza] = await two(browser, server)
   await sara.page.locator('#chCall').click()
   await button(reza, 'پاسخ').click()

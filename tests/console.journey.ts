@@ -10,7 +10,6 @@ test('what a customer does reaches the staff: the count rises by itself, and the
   context,
   page,
 }) => {
-  test.setTimeout(60_000)
   const customer = await browser.newContext({ baseURL: baseURL! })
   const { username, id } = await signUp(customer)
   await context.request.post('/api/login', { data: { username: 'admin', password: 'vesk-demo' } })

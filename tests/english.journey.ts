@@ -161,7 +161,6 @@ test.use({ viewport: { width: 360, height: 740 }, locale: 'en-US' })
 test.use(WHOLE_BROWSER)
 
 test('shop and settings speak English, and nothing is cut off', async ({ page }) => {
-  test.setTimeout(60_000)
   const walk = await signedIn(page, 'sara')
   for (const tab of ['home', 'store', 'myconfigs', 'wallet', 'support', 'download', 'reseller', 'guide', 'profile'])
     await walk.to(`tab ${tab}`)
@@ -201,7 +200,6 @@ test('shop and settings speak English, and nothing is cut off', async ({ page })
 })
 
 test('chats, calls and stories speak English, and leave people their words', async ({ page }) => {
-  test.setTimeout(60_000)
   const walk = await signedIn(page, 'sara')
   await walk.to('tab chat', 'contextmenu [data-chat]')
   await walk.to('tab chat', '#newChat, .fab', '[data-new="group"]')

@@ -12,7 +12,6 @@ test('a file that no longer fits leads to the paid tier, which is bought once ov
   browser,
   server,
 }) => {
-  test.setTimeout(60_000)
   const api = page.request
   const set = (settings: object): Promise<unknown> => api.post('/_control/settings', { data: settings })
   await set({

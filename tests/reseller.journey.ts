@@ -6,7 +6,6 @@ test('somebody applies, becomes a reseller and buys a batch whose answer is lost
   context,
   page,
 }) => {
-  test.setTimeout(60_000)
   const api = page.request
   const { id } = await signUp(context, 1_000_000)
   await installApp(page)

@@ -34,7 +34,6 @@ test('three years of music cost to the Toman what the sheet says; a lost answer 
   context,
   page,
 }) => {
-  test.setTimeout(60_000)
   await shopper(context, page, 4_000_000)
   await card(page, 'موسیقیِ')
   await expect(page.locator('[data-total]')).toHaveText('۶۴۳,۰۰۰ تومان')
@@ -146,7 +145,6 @@ test('a short wallet leads to a top-up; the form waits through a reload, and the
   context,
   page,
 }) => {
-  test.setTimeout(60_000)
   await shopper(context, page, 100_000)
   await card(page, 'موسیقیِ')
   const mail = page.locator('.sheet').getByLabel('ایمیل')
@@ -183,7 +181,6 @@ async function askUnanswered(page: Page): Promise<void> {
 }
 
 test('a price is asked for, named while its page is open, paid, and paid back', async ({ context, page }) => {
-  test.setTimeout(60_000)
   await shopper(context, page, 500_000)
   await askUnanswered(page)
   await page.locator('[data-send]').click()

@@ -25,7 +25,6 @@ test('a customer buys from the service cards though their script, their rules an
   context,
   page,
 }) => {
-  test.setTimeout(60_000)
   const broken = await breakFirst(page, '/shop/service-order', 'فقط عدد بنویس', '.svc-list')
   await signUp(context, 700_000)
   await page.addInitScript(() => localStorage.setItem('contacts_synced', '1'))
@@ -48,7 +47,6 @@ test('a customer buys from the service cards though their script, their rules an
 })
 
 test('staff edit a service card though the console’s script and styles are broken', async ({ context, page }) => {
-  test.setTimeout(60_000)
   // The editor draws what customers will see with their own script: that one is broken too.
   const broken = await breakFirst(page, '/admin/svc-cards/save', '.adm-stage', '/shop/service-order')
   await context.request.post('/api/login', { data: { username: 'admin', password: 'vesk-demo' } })

@@ -23,7 +23,6 @@ test('a pasted code is delivered at once, copied as it is, and burned once its b
   baseURL,
   page,
 }) => {
-  test.setTimeout(90_000)
   await openCards(page)
   await cards(page).filter({ hasText: 'گیفت‌کارتِ بازی' }).locator('[data-edit]').click()
   await page.locator('[data-option="obig"] [data-edit]').click()
@@ -84,7 +83,6 @@ test('a pasted code is delivered at once, copied as it is, and burned once its b
 })
 
 test('nothing typed into a card is lost by Back, Escape or a dead network', async ({ context, page }) => {
-  test.setTimeout(60_000)
   await openCards(page)
   await cards(page).first().locator('[data-edit]').click()
   const name = page.locator('#cardTitle')

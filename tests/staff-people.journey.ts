@@ -32,7 +32,6 @@ test('a credit for many whose answer got lost reaches each once, on their open p
   browser,
   server,
 }) => {
-  test.setTimeout(90_000)
   const [one, two] = [await reader(browser, server), await reader(browser, server)]
   await people(page)
   await page.getByRole('button', { name: 'انتخابِ گروهی' }).click()

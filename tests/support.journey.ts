@@ -15,7 +15,6 @@ test('a question with a photo, sent by a double tap over a lost answer, is one t
   page,
   server,
 }) => {
-  test.setTimeout(60_000)
   await signUp(context)
   await installApp(page, '/?go=support')
   await page.getByRole('button', { name: 'تیکت جدید' }).click()

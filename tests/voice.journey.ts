@@ -19,9 +19,6 @@ const PHONE: BrowserContextOptions = {
   permissions: ['camera', 'microphone', 'notifications'],
 }
 
-// Sound and picture take their own time.
-test.describe.configure({ timeout: 60_000 })
-
 // What still plays in them would slow the next journey down.
 test.afterEach(async ({ browser }) => {
   await Promise.all(browser.contexts().map(context => context.close()))
