@@ -39,7 +39,8 @@ declare module '../core/app' {
 offer(offered)
 
 announce({
-  soon: drawRow,
+  // An open chat list has drawn it already.
+  soon: () => ($('#storiesBar') ? stories.load() : drawRow()),
   onSection: tab => {
     if (tab === 'chats') void drawRow()
   },
