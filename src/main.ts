@@ -18,6 +18,7 @@ import './stories'
 import { announcedAs } from './core/announce'
 import { IS_EN } from './core/build'
 import { restoreLatest } from './core/device'
+import { listTime } from './core/format'
 import { startBackgroundWorker } from './core/frame/background-worker'
 import { init } from './core/frame/boot'
 import { listenToWorker } from './core/frame/destinations'
@@ -68,9 +69,12 @@ if (navigator.serviceWorker?.controller || NATIVE || leadsToMessenger()) void br
 // `start-check.js` has told already when this browser is too old.
 if (!document.documentElement.dataset.cannotStart) void Promise.all([language, latest]).then(init).then(bringTheRest)
 
+/** The platform's first calendar takes a slow phone a fifth of a second. In a quiet moment it costs nobody anything. */
+const calendar = async (): Promise<unknown> => listTime(0)
+
 /** What the first screen does without, in an order that keeps a thin line free for what people look at. */
 async function bringTheRest(): Promise<void> {
-  await loadInTurn([bringMessenger, ...announcedAs('soon'), fonts])
+  await loadInTurn([bringMessenger, ...announcedAs('soon'), fonts, calendar])
   startBackgroundWorker()
   await loadInTurn(announcedAs('late'))
 }
