@@ -3,11 +3,11 @@ import { defineConfig } from '@playwright/test'
 import { LAUNCH_ARGS, QUICK_CHROMIUM } from './tests/helpers/chromium'
 
 const OUT = (process.env.OUT ||= '.dist-test')
-const LONG = '**/bad-links.journey.ts'
+const LONG = '**/{bad-links,calls,voice}.journey.ts'
 
 export default defineConfig({
   testDir: 'tests',
-  // What mostly waits begins first: at the end everything else would wait for it.
+  // The longest files begin first: at the end the other workers would wait for them.
   projects: [
     { name: 'long', testMatch: LONG },
     { name: 'others', testMatch: '**/*.journey.ts', testIgnore: LONG },
