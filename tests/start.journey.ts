@@ -132,7 +132,7 @@ for (const [lacks, says, takeAway] of [
     'something without which the script breaks off',
     'اشکال از خودِ برنامه است',
     () => {
-      Reflect.deleteProperty(Intl, 'DateTimeFormat')
+      Reflect.deleteProperty(Object, 'freeze')
     },
   ],
   [
