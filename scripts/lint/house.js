@@ -30,23 +30,16 @@ const throughApp = {
 }
 
 let maybeMissing
-/** What `core/app.ts` still awaits and what an index declares with a question mark. */
+/** What an `index.ts` declares with a question mark. */
 function missing() {
   if (maybeMissing) return maybeMissing
-  const read = file => readFileSync(file, 'utf8')
-  const [, awaited = ''] = /interface Awaited \{([^]*?)\n\}/.exec(read(resolve(SRC, 'core/app.ts'))) ?? []
   const doors = readdirSync(SRC)
     .map(room => resolve(SRC, room, 'index.ts'))
     .filter(existsSync)
-    .map(read)
-  const offered = new Set(
-    doors.flatMap(text => (/const \w+ = \{([^]*?)\}\ntype Offered/.exec(text)?.[1] ?? '').match(/[\w$]+/g) ?? []),
-  )
-  const names = (text, shape) => [...text.matchAll(shape)].map(([, name]) => name)
-  return (maybeMissing = new Set([
-    ...names(awaited, /^ {2}([\w$]+)[(:]/gm).filter(name => !offered.has(name)),
-    ...doors.flatMap(text => names(text, /^ {4}([\w$]+)\?[(:]/gm)),
-  ]))
+    .map(file => readFileSync(file, 'utf8'))
+  return (maybeMissing = new Set(
+    doors.flatMap(text => [...text.matchAll(/^ {4}([\w$]+)\?[(:]/gm)].map(([, name]) => name)),
+  ))
 }
 
 const questionMark = {
