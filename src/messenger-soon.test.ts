@@ -8,7 +8,7 @@ const read = (file: string): string => readFileSync(file, 'utf8')
 function loadedWith(file: string, found = new Set<string>()): Set<string> {
   if (found.has(file) || !existsSync(file)) return found
   found.add(file)
-  for (const [, to] of read(file).matchAll(/^(?:import|export)(?! type\b)[^'\n(]*'(\.[^']+)'/gm)) {
+  for (const [, to] of read(file).matchAll(/^(?:import|export)(?! type\b)[^'(:=]*'(\.[^']+)'/gm)) {
     const path = join(dirname(file), to!)
     loadedWith(existsSync(`${path}.ts`) ? `${path}.ts` : join(path, 'index.ts'), found)
   }
@@ -22,7 +22,6 @@ const ASKED_LATER = [
   'confirmMedia',
   'confirmMediaBatch',
   'isSecret',
-  'listChat',
   'mediaRefused',
   'openUserProfile',
   'privateChat',
@@ -37,7 +36,7 @@ test('what the first screen calls of the messenger has a door until that is ther
   )
   const called = [...loadedWith('src/main.ts')]
     .filter(file => !file.endsWith('messenger-soon.ts'))
-    .flatMap(file => [...read(file).matchAll(/\bapp\.([\w$]+)/g)].map(([, name]) => name!))
+    .flatMap(file => [...read(file).matchAll(/\bapp\s*\.([\w$]+)/g)].map(([, name]) => name!))
   const doors = read('src/messenger-soon.ts')
   const without = [...new Set(called)].filter(name => offered.has(name) && !new RegExp(`\\b${name}\\b`).test(doors))
   expect(rooms).toHaveLength(6)

@@ -13,7 +13,7 @@ import { contactsPickerSupported } from './picked-contacts'
 import { openNoticed } from './noticed-chat'
 import { openPersonChat, privateChat } from './person-chat'
 import { previewPlain, previewText, svcText } from './previews'
-import { changeChat, chatsKnown, dropChat, listChat, refreshChats } from './refresh'
+import { changeChat, chatsKnown, dropChat, refreshChats } from './refresh'
 import { openPreviews } from './sealed-previews'
 import { renderChatsTab } from './tab'
 import { showWaiting } from './waiting'
@@ -25,7 +25,6 @@ const chats = {
   chatsKnown,
   changeChat,
   dropChat,
-  listChat,
   renderChatsTab,
   renderChatList,
   patchChat,
