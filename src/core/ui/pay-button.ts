@@ -146,9 +146,9 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
     },
     true,
   )
-  button.onclick = () => {
+  button.onclick = ({ timeStamp }) => {
     // Where money has moved a moment ago, the tap was meant for the words before.
-    if (isHasty(changedAt)) return
+    if (isHasty(changedAt, timeStamp)) return
     error.textContent = ''
     const { price, short } = shown
     if (short) {

@@ -127,9 +127,13 @@ test('a tap does what its words said: money that comes in under the sheet turns 
   repaintWallet()
   expect(pay.textContent).toBe('پرداخت و ساخت کانفیگ')
   pay.click()
+  const lateTap = new MouseEvent('click', { bubbles: true })
+  Object.defineProperty(lateTap, 'timeStamp', { value: performance.now() })
+  await aMoment()
+  // A slow phone gets to it only now.
+  pay.dispatchEvent(lateTap)
   await settled()
   expect([callsTo('/orders'), vi.mocked(app.topupStart).mock.calls]).toEqual([[], []])
-  await aMoment()
   // The phone's clock is put right meanwhile.
   const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() - 3_600_000)
   pay.click()
