@@ -24,10 +24,11 @@ export function sheet(content: Markup, onMount?: (panel: HTMLElement) => void, a
   const panel = overlay.firstElementChild as HTMLElement
   const title = $('h1, h2, h3', panel)
   if (title) panel.setAttribute('aria-labelledby', (title.id ||= above ? 'callSheetTitle' : 'sheetTitle'))
+  // Comes first: Android's WebView 88 hands a tap on the backdrop to its listeners in their order.
+  ignoreHasty(overlay)
   overlay.onclick = event => {
     if (event.target === overlay) overlay.remove()
   }
-  ignoreHasty(overlay)
   document.body.append(overlay)
   holdFocus(overlay, panel)
   onMount?.(panel)
