@@ -139,6 +139,18 @@ test('a message taken back while earlier ones are being sent never leaves, which
   expect(server.emitted).toHaveLength(1)
 })
 
+test('files that wait for a text look again once another tab has taken it back', async () => {
+  const tab = await openTab(server)
+  const [cid] = await say(tab, 'یک')
+  await openTab(server)
+  const { takeBack } = await import('./outbox') // the other tab's
+  expect(await takeBack(cid!)).toBe(true)
+  const filesLook = vi.fn()
+  Object.assign(tab.app, { filesLook })
+  await tab.connect()
+  expect(filesLook).toHaveBeenCalled()
+})
+
 test('taken back in the very moment in which it was about to leave, a message stays here', async () => {
   const tab = await openTab(server)
   const [cid] = await say(tab, 'پشیمان')

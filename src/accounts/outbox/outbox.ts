@@ -71,6 +71,8 @@ async function flush(): Promise<void> {
   } finally {
     flushing = null
   }
+  // Another tab may have settled the text that a file of this one waits for.
+  app.filesLook()
   void renderOfflineBar(isOffline())
   void deleteWithdrawn()
 }
