@@ -34,6 +34,14 @@ test('a receipt reaches the staff’s dashboard by itself, and its approval the 
   server,
 }) => {
   test.slow()
+  // Another journey's request that was approved by itself meanwhile would take the new one's place in the count.
+  const approveThem = (receipt_autoapprove: string): Promise<unknown> =>
+    fetch(`${server.address}/_control/settings`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({ receipt_autoapprove }),
+    })
+  await approveThem('0')
   const staff = await desk(browser, server)
   const row = staff.locator('[data-tool="aTopups"] .tag')
   const before = await row.textContent()
@@ -48,6 +56,7 @@ test('a receipt reaches the staff’s dashboard by itself, and its approval the 
   await customer.getByRole('button', { name: 'ثبت رسید' }).click()
   await expect(customer.getByText('رسیدت ثبت شد')).toBeVisible()
   await expect(row).not.toHaveText(before!, { timeout: 8000 })
+  await approveThem('1')
 
   await row.click()
   const card = staff.locator('.adm-queue', { hasText: username })

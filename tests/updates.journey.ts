@@ -1,3 +1,4 @@
+import type { Page } from '@playwright/test'
 import { cpSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { expect, test } from './helpers/journey'
@@ -27,6 +28,33 @@ function release(out: string): void {
   renameSync(join(assets, main), join(assets, 'index-newer.js'))
 }
 
+async function hearOfRelease(page: Page, out: string): Promise<void> {
+  release(out)
+  await page.request.post('/_control/settings', { data: { client_build: '2.1.0', changelog: 'تماسِ روان‌تر' } })
+  await page.evaluate(() => dispatchEvent(new Event('online')))
+  const news = page.waitForResponse('**/api/config')
+  await page.clock.runFor(5000)
+  await news
+}
+
+test('a newer build opens though the older one’s worker is still busy with a file', async ({ browser }) => {
+  const out = test.info().outputPath('build')
+  cpSync(process.env.OUT!, out, { recursive: true })
+  const server = await OwnServer.start(out)
+  try {
+    const { page } = await reader(browser, server)
+    await page.clock.install()
+    await page.request.post('/_control/mishaps', { data: { path: '/sounds/slow', kind: 'delay', ms: 90_000 } })
+    await page.evaluate(() => void fetch('/sounds/slow.mp3'))
+    await hearOfRelease(page, out)
+    await page.clock.runFor(60_000)
+    await page.getByRole('button', { name: 'بروزرسانی و ادامه' }).click()
+    await expect(page.locator('script[type=module][src$="index-newer.js"]')).toHaveCount(1)
+  } finally {
+    await server.end()
+  }
+})
+
 test('a newer build waits until its reader has finished writing, comes whole, and then opens without a network', async ({
   browser,
 }) => {
@@ -41,12 +69,7 @@ test('a newer build waits until its reader has finished writing, comes whole, an
     await page.evaluate(id => vesk.app.openChat(id), await chatOf(ann, ben))
     await page.clock.install()
     await page.locator('#msgInput').fill('نیمه‌کاره')
-    release(out)
-    await page.request.post('/_control/settings', { data: { client_build: '2.1.0', changelog: 'تماسِ روان‌تر' } })
-    await page.evaluate(() => dispatchEvent(new Event('online')))
-    const news = page.waitForResponse('**/api/config')
-    await page.clock.runFor(5000)
-    await news
+    await hearOfRelease(page, out)
     await page.clock.runFor(60_000)
     await expect(prompt).toHaveCount(0)
 

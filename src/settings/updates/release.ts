@@ -16,6 +16,8 @@ export function triedInVain(): boolean {
 
 /** What has come by then stays: the next try goes on from there. */
 const PATIENCE_MS = 25_000
+/** The older worker hands over once it has nothing to do. One that streams a film keeps the new one waiting for minutes. */
+const HANDOVER_MS = 3000
 
 /** Whether the newest release lies whole on this device, so that a reload opens it even without a network. */
 export function holdsNewRelease(): Promise<boolean> {
@@ -34,7 +36,7 @@ async function fetchRelease(): Promise<boolean> {
   await registration.update()
   const worker = registration.installing ?? registration.waiting ?? registration.active
   if (!worker) return false
-  await activation(worker)
+  await installation(worker)
   return new Promise(resolve => {
     const { port1, port2 } = new MessageChannel()
     port1.onmessage = ({ data }) => {
@@ -45,10 +47,11 @@ async function fetchRelease(): Promise<boolean> {
   })
 }
 
-function activation(worker: ServiceWorker): Promise<void> {
+function installation(worker: ServiceWorker): Promise<void> {
   return new Promise((resolve, reject) => {
     const look = (): void => {
       if (worker.state === 'activated') resolve()
+      else if (worker.state === 'installed') setTimeout(resolve, HANDOVER_MS)
       else if (worker.state === 'redundant') reject(new Error('The new release could not be installed'))
     }
     worker.onstatechange = look
