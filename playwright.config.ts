@@ -26,8 +26,8 @@ export default defineConfig({
     locale: 'fa-IR',
     timezoneId: 'Asia/Tehran',
     permissions: ['camera', 'microphone', 'notifications'],
-    // The trace holds the page itself at each step. Filming it too takes as much processor time as half the journey.
-    trace: { mode: 'retain-on-failure', screenshots: false },
+    // A trace slows every journey down by a tenth. `--trace on` takes one of a journey that failed.
+    trace: 'on-first-retry',
     screenshot: 'only-on-failure',
     launchOptions: { executablePath: QUICK_CHROMIUM, args: LAUNCH_ARGS },
   },

@@ -104,8 +104,8 @@ test('a photo with words, pen, filter, poll and link is one upload and one story
   await menu(page)
   await pickPhoto(page)
   await expect(maker).toHaveClass(/open/)
-  await drag(page, [300, 600], [200, 600])
-  await expect(maker.getByText('گرم')).toBeVisible()
+  // The filter's name stands there for a moment only.
+  await Promise.all([maker.getByText('گرم').waitFor(), drag(page, [300, 600], [200, 600])])
   await maker.getByRole('button', { name: 'جا دادنِ عکس' }).tap()
 
   await maker.getByRole('button', { name: 'متن', exact: true }).tap()

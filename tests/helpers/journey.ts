@@ -7,6 +7,8 @@ export { expect } from '@playwright/test'
 
 /** People tap at most once in this time; the app takes what comes sooner for the second half of a double tap. */
 const BETWEEN_TAPS_MS = 360
+/** The last tap is so long ago that it has called up nothing that comes now. */
+const UNCALLED_MS = -1000
 
 /** The quick browser says that they are forbidden, whatever a journey allows. */
 function allowNotifications(browsers: Browser): void {
@@ -49,7 +51,14 @@ export const test = base.extend<{ serverUp: void }, { server: OwnServer; unhurri
       for (const way of ['click', 'tap', 'dblclick'] as const) {
         const tap = locators[way]
         locators[way] = async function (this: Locator, options) {
-          const early = (tapped.get(this.page()) ?? 0) + BETWEEN_TAPS_MS - Date.now()
+          let early = (tapped.get(this.page()) ?? 0) + BETWEEN_TAPS_MS - Date.now()
+          // A layer that comes by itself is seen before anything in it is tapped.
+          if (early < UNCALLED_MS) {
+            const inLayer = this.first().evaluate(node => !!node.closest('[role$=dialog], [role=menu]'), undefined, {
+              timeout: options?.timeout,
+            })
+            if (await inLayer.catch(() => false)) early = BETWEEN_TAPS_MS
+          }
           if (early > 0)
             await new Promise(resolve => {
               setTimeout(resolve, early)
