@@ -38,7 +38,7 @@ export async function enterAccount(
   setAuthToken(token)
   saveCredential(username, password)
   if (replaces) return replaceAccount(user, password)
-  onAuthed(user, then)
+  await onAuthed(user, then)
   // On a bad line this takes long, and nobody waits for it.
   const key = e2eeSetup(password)
   followKeptInvite()
@@ -48,15 +48,19 @@ export async function enterAccount(
   void upgradeAccount(password)
 }
 
+/** A film that is being written holds the copy up, and some databases never answer. */
+const COPY_MS = 1000
+
 /** The signed-in user everywhere in the running app; `then` is what a guest was about to do. */
-export function onAuthed(user: User, then?: () => void): void {
+async function onAuthed(user: User, then?: () => void): Promise<void> {
   beSignedIn(user)
+  // Whoever reads that they are signed in still is after a restart, though the network goes in the next moment.
+  await Promise.race([ownStartCopy(user), new Promise(resolve => setTimeout(resolve, COPY_MS))])
   if (pwHelpPending()?.username.toLowerCase() === user.username.toLowerCase()) pwHelpForget()
   closeAuthSheet()
   if (S.gateHeld) return app.passInstallGate(then)
   if (app.showInstallGate()) return toast('ورود و استفاده فقط داخلِ اپِ نصب‌شده است')
 
-  inBackground(ownStartCopy(user))
   app.connectSocket()
   inBackground(app.loadSecretChats())
   // A login that ended elsewhere has left them here.

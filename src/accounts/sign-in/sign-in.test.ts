@@ -58,7 +58,12 @@ test.each<[Partial<typeof RIGHT>, string, field?: string]>([
 
 test('a guest registers, with one request however often it is tapped, and goes on with what they wanted', async () => {
   const asked = fakeServer({ '/register': { user: sara, token: 't' }, '/auth/params': {} })
-  const wanted = vi.fn()
+  await offPut('kv', 'boot:config', { v: { app_name: 'وسک' } })
+  // A start from now on, without a network, would open as theirs.
+  let opens: Promise<{ v: AppConfig } | null>
+  const wanted = vi.fn(() => {
+    opens = offGet('kv', 'boot:config')
+  })
   requireAuth('buy', wanted)
   // By an invitation that was opened days ago.
   deviceMemory.set('referral', 'reza')
@@ -77,6 +82,7 @@ test('a guest registers, with one request however often it is tapped, and goes o
   ])
   expect(deviceMemory.get('referral')).toBeNull()
   expect([S.me, S.guest, $('.auth-overlay'), ACCOUNTS.list()[0]?.uid]).toEqual([sara, false, null, 7])
+  expect((await opens!)!.v).toEqual({ app_name: 'وسک', me: sara })
   expect(app.connectSocket).toHaveBeenCalledOnce()
   expect(e2eeSetup).toHaveBeenCalledWith('long enough')
   expect(requireAuth('buy', () => 'at once')).toBe('at once')
