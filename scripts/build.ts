@@ -9,6 +9,7 @@ const SOURCES = [
   'desktop-install-en.html',
   'vite.config.ts',
   'scripts/markup-layout.ts',
+  'package.json',
   'package-lock.json',
   'src',
   'public',

@@ -4,11 +4,15 @@ import { basename, join } from 'node:path'
 import { expect, test } from './helpers/journey'
 import { chatOf, reader } from './helpers/people'
 import { OwnServer } from './helpers/server'
+import build from '../package.json' with { type: 'json' }
 import type { App } from '../src/core/app'
 
 declare const vesk: { app: App }
 
-/** Puts a release 2.1.0 in the built page's place: other names, other contents. */
+/** Newer than any that has been built. */
+const NEWER = '999.0.0'
+
+/** Puts a newer release in the built page's place: other names, other contents. */
 function release(out: string): void {
   const assets = join(out, 'assets')
   const main = basename(/src="([^"]+index-[^"]+\.js)"/.exec(readFileSync(join(out, 'index.html'), 'utf8'))![1]!)
@@ -20,7 +24,7 @@ function release(out: string): void {
         join(out, name),
         text
           .replaceAll(main, 'index-newer.js')
-          .replaceAll('`2.0.2`', '`2.1.0`')
+          .replaceAll(`\`${build.version}\``, `\`${NEWER}\``)
           .replace(/messenger-[0-9a-f]{8}/g, 'messenger-newer'),
       )
     }
@@ -30,7 +34,7 @@ function release(out: string): void {
 
 async function hearOfRelease(page: Page, out: string): Promise<void> {
   release(out)
-  await page.request.post('/_control/settings', { data: { client_build: '2.1.0', changelog: 'تماسِ روان‌تر' } })
+  await page.request.post('/_control/settings', { data: { client_build: NEWER, changelog: 'تماسِ روان‌تر' } })
   await page.evaluate(() => dispatchEvent(new Event('online')))
   const news = page.waitForResponse('**/api/config')
   await page.clock.runFor(5000)

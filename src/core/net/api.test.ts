@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi, type MockInstance } from 'vitest'
 import { app } from '../app'
+import { APP_VERSION } from '../build'
 import { GUEST_ME, S, type User } from '../state'
 import { ApiError, api, apiFetch } from './api'
 import { wordsOf } from '../failures'
@@ -47,7 +48,7 @@ test('a record goes out as JSON, a form as it is, each with the client it comes 
     body: options!.body,
     headers: Object.fromEntries([...(options!.headers as Headers)].map(([name, value]) => [name.toLowerCase(), value])),
   }))
-  const client = { 'x-app-version': '2.0.2', 'x-client-caps': 'ech' }
+  const client = { 'x-app-version': APP_VERSION, 'x-client-caps': 'ech' }
   expect(sent).toEqual([
     { address: '/api/a', body: '{"one":1}', headers: { ...client, 'content-type': 'application/json' } },
     { address: '/api/b', body: form, headers: client },

@@ -1,7 +1,5 @@
 import { expect, test } from 'vitest'
 import { newerBuild } from './builds'
-import build from '../../../package.json' with { type: 'json' }
-import { APP_VERSION } from '../../core/build'
 
 test.each([
   ['1.9.100', '1.9.99', true],
@@ -12,8 +10,4 @@ test.each([
   [' 3 ', '2.9', true],
 ])('%j is newer than %j: %j', (one, other, newer) => {
   expect(newerBuild(one, other)).toBe(newer)
-})
-
-test('page and server name the same build', () => {
-  expect(APP_VERSION).toBe(build.version)
 })
