@@ -7,7 +7,11 @@ import { markupLayout } from './scripts/markup-layout.ts'
 const PORT = Number(process.env.PORT) || 3000
 const OUT = process.env.OUT || 'dist'
 
-/** The oldest phones that the app runs on. This changes the syntax only: what else they lack is named by the type check and the linter. */
+/**
+ * The oldest phones that the app runs on. This changes the syntax only. What else they lack is named by `src/tsconfig.json`
+ * and `.oxlintrc.json`, and partly lent by `src/core/floor.ts`; `public/start-check.js` turns older ones away;
+ * `tests/helpers/old-browsers.ts` has them for a journey.
+ */
 const FLOOR = ['chrome88', 'safari15']
 
 /** What the page may load and run. `frame-ancestors` can only come as a header: the server adds it. */

@@ -5,6 +5,7 @@
  *
  *   const chats = table('chats', () => ({ last: 0, list: {} as Record<number, Chat> }))   records, saved by themselves
  *   declareSettings({ group_max_members: '500' })                                         settings with their defaults
+ *   staffSettings({ group_max_members: isNumber(2, 1000) })                               those that the console may write
  *
  *   api.post('/chats', async c => {                            POST /api/chats
  *     const { me } = signedIn(c)                               or admin(c), or asker(c) where guests are welcome
