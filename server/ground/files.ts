@@ -109,9 +109,9 @@ onLoad.push(() => {
     if (!Object.hasOwn(files, address)) rmSync(join(folder(), address), { recursive: true })
 })
 
-/** The file in one field of a form. */
-export async function fileIn(c: Asked, field = 'file'): Promise<File> {
-  const file = (await formOf(c))[field]
+/** The file that a form brings. */
+export async function fileIn(c: Asked): Promise<File> {
+  const { file } = await formOf(c)
   if (!(file instanceof File)) throw new Refusal('فایلی نرسید')
   return file
 }

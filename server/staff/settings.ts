@@ -15,9 +15,8 @@ export function staffSettings(named: Record<string, SettingCheck>): void {
 
 export const isSwitch: SettingCheck = text => !/^[01]$/.test(text) && 'روشن یا خاموش؟'
 export const isNumber =
-  (least: number, most: number, orEmpty = false): SettingCheck =>
+  (least: number, most: number): SettingCheck =>
   text =>
-    !(orEmpty && !text) &&
     !(/^\d+(\.\d+)?$/.test(text) && Number(text) >= least && Number(text) <= most) &&
     `عددی از ${least.toLocaleString('fa')} تا ${most.toLocaleString('fa')} بنویس`
 export const isText =

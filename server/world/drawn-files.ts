@@ -122,7 +122,9 @@ export function landscape(scene: Scene, width = 480, height = 360): Buffer {
 }
 
 /** What a finger draws over a video: a wavy line, and nothing around it. */
-export function penStroke(width = 180, height = 320): Buffer {
+export function penStroke(): Buffer {
+  const width = 180
+  const height = 320
   return png(
     width,
     height,

@@ -13,10 +13,6 @@ const isStaff = (): boolean => !S.guest && S.me?.role === 'admin'
 const staff = {
   /** The alerts of one kind, or all. */
   adminAlertsSheet: room.task('adminAlertsSheet'),
-  /** Reads anew how much waits for the staff. */
-  refreshAdminNeed: async () => {
-    if (isStaff()) await (await room.load()).refreshAdminNeed()
-  },
 }
 type Offered = typeof staff
 declare module '../core/app' {
@@ -38,7 +34,9 @@ announce({
   onSection: tab => {
     appRoot.classList.toggle('area-admin', tab === 'admin' && isStaff())
     if (tab !== 'home' || !isStaff()) return
-    void room.load().then(({ updateAdminBadge }) => updateAdminBadge())
-    void staff.refreshAdminNeed()
+    void room.load().then(({ updateAdminBadge, refreshAdminNeed }) => {
+      updateAdminBadge()
+      void refreshAdminNeed()
+    })
   },
 })

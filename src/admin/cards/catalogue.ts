@@ -63,7 +63,6 @@ export function addCard(card: StoredCard, at?: number): Promise<StoredCard> {
 export async function changeCard(
   id: string,
   change: (now: StoredCard) => StoredCard,
-  more?: { stock?: object },
 ): Promise<StoredCard> {
-  return saveCard(change(cardIn(await readFirst(readCatalogue), id)), more)
+  return saveCard(change(cardIn(await readFirst(readCatalogue), id)))
 }

@@ -37,9 +37,9 @@ export function adminUserSheet(user: { id?: number } | undefined): unknown {
   )
 }
 
-const idLine = (words: string, copied = words): Markup => html`
+const idLine = (words: string): Markup => html`
   <span class="ltr">${words}</span>
-  ${admCopyBtn(copied)}
+  ${admCopyBtn(words)}
 `
 
 function head({ user, limits, online }: AdminUserDetail): Markup {

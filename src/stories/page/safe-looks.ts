@@ -28,9 +28,9 @@ export function safeBackground(value: unknown, otherwise: string = STORY_BGS[0])
     : otherwise
 }
 
-/** "#" and six digits, in small letters, else the other value. */
-export function safeHex(value: unknown, otherwise = '#ffffff'): string {
-  return typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value) ? value.toLowerCase() : otherwise
+/** "#" and six digits, in small letters, else white. */
+export function safeHex(value: unknown): string {
+  return typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value) ? value.toLowerCase() : '#ffffff'
 }
 
 /** The address from which a story's picture or video loads; empty for one that isn't the service's own. */
