@@ -152,12 +152,13 @@ export function threadOf(
   S: { messages: Message[] },
   open: (messages: Message[]) => Promise<unknown> = async () => undefined,
 ): object {
+  const appendMsg = (message: Message): void => {
+    if (S.messages.some(({ id }) => id === message.id)) return
+    const later = message.id > 0 ? S.messages.findIndex(({ id }) => id > message.id) : -1
+    S.messages.splice(later < 0 ? S.messages.length : later, 0, message)
+  }
   return {
-    appendMsg: (message: Message) => {
-      if (S.messages.some(({ id }) => id === message.id)) return
-      const later = message.id > 0 ? S.messages.findIndex(({ id }) => id > message.id) : -1
-      S.messages.splice(later < 0 ? S.messages.length : later, 0, message)
-    },
+    appendMsg,
     removeMsgNode: (id: number) => {
       S.messages = S.messages.filter(message => message.id !== id)
     },
@@ -167,9 +168,8 @@ export function threadOf(
       const stored = { ...sealed }
       await open([stored])
       const at = S.messages.findIndex(message => message.pending && message.cid === cid)
-      const known = S.messages.some(({ id }) => id === stored.id)
-      if (at >= 0) S.messages.splice(at, 1, ...(known ? [] : [stored]))
-      else if (!known) S.messages.push(stored)
+      if (at >= 0) S.messages.splice(at, 1, ...(S.messages.some(({ id }) => id === stored.id) ? [] : [stored]))
+      else appendMsg(stored)
     },
     changed: async (_chat: number, change: (message: Message) => Message | null) => {
       S.messages = S.messages.flatMap(

@@ -99,7 +99,8 @@ test.each(['register', 'login'] as const)(
     fill(side === 'login' ? { a3_user: 'sara', a3_pass: 'long enough' } : RIGHT)
     $<HTMLInputElement>('#a3_terms')?.click()
     send()
-    await vi.waitFor(() => expect(S.me).toEqual(sara), 3000)
+    // Later it would close the next test's sheet.
+    await vi.waitFor(() => expect([S.me, $('.auth-overlay')]).toEqual([sara, null]), 3000)
   },
 )
 
