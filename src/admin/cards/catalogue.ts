@@ -60,9 +60,6 @@ export function addCard(card: StoredCard, at?: number): Promise<StoredCard> {
   return landOnce(`card:${JSON.stringify(card)}`, key => saveCard(card, { key, ...(at !== undefined && { at }) }))
 }
 
-export async function changeCard(
-  id: string,
-  change: (now: StoredCard) => StoredCard,
-): Promise<StoredCard> {
+export async function changeCard(id: string, change: (now: StoredCard) => StoredCard): Promise<StoredCard> {
   return saveCard(change(cardIn(await readFirst(readCatalogue), id)))
 }
