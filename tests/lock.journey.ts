@@ -159,6 +159,7 @@ test('an app killed as soon as its lock was turned on or off starts as it was le
     await page.evaluate(() => vesk.switchTab('profile'))
     await page.getByRole('button', { name: 'قفل برنامه' }).click()
     await page.getByRole('button', { name: 'غیرفعال‌سازی قفل' }).click()
+    await expect(page.getByRole('dialog')).toHaveCount(0)
     await phone.kill()
     page = await phone.start()
     await page.waitForTimeout(500)

@@ -83,7 +83,7 @@ test('without a network no form stands there to be saved; once it is back, only 
   await page.locator('#aAppUi').click()
   await page.getByLabel('تمِ پیش‌فرض').selectOption('ocean')
   await main(page).click()
-  await expect(toast(page)).toContainText('ذخیره شد')
+  await expect(toast(page)).toContainText('اپ و بخش‌ها ذخیره شد')
   expect(writes).toEqual(['{"default_theme":"ocean"}'])
   const guest = await (await browser.newContext({ baseURL: baseURL! })).newPage()
   await guest.goto('/')

@@ -1,4 +1,4 @@
-import { offChange, offGet } from './net/offline'
+import { briefly, offChange, offGet } from './net/offline'
 
 /** Small values kept on this device. One that is full or forbidden reads as empty and never throws. */
 export interface Memory {
@@ -64,6 +64,9 @@ function keepLatest(key: string, value: string | null): void {
     [key]: { value, at: now },
   }))
 }
+
+/** Waits until the latest changes lie there: whoever reads that something is on or off finds it so after a restart. */
+export const latestKept = (): Promise<void> => briefly(offGet('kv', LATEST))
 
 /** At the start, before anything is read. */
 export async function restoreLatest(): Promise<void> {

@@ -12,7 +12,7 @@ import { resumeUploads } from '../../core/frame/start'
 import { element, html } from '../../core/markup'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { LOGOUT_PENDING } from '../../core/net/ended-session'
-import { offDel } from '../../core/net/offline'
+import { briefly, offDel } from '../../core/net/offline'
 import { authToken, setAuthToken } from '../../core/net/origins'
 import { ACCOUNTS } from '../../core/net/roster'
 import { S, signedIn, type User } from '../../core/state'
@@ -48,14 +48,11 @@ export async function enterAccount(
   void upgradeAccount(password)
 }
 
-/** A film that is being written holds the copy up, and some databases never answer. */
-const COPY_MS = 1000
-
 /** The signed-in user everywhere in the running app; `then` is what a guest was about to do. */
 async function onAuthed(user: User, then?: () => void): Promise<void> {
   beSignedIn(user)
   // Whoever reads that they are signed in still is after a restart, though the network goes in the next moment.
-  await Promise.race([ownStartCopy(user), new Promise(resolve => setTimeout(resolve, COPY_MS))])
+  await briefly(ownStartCopy(user))
   if (pwHelpPending()?.username.toLowerCase() === user.username.toLowerCase()) pwHelpForget()
   closeAuthSheet()
   if (S.gateHeld) return app.passInstallGate(then)

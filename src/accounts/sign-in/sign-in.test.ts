@@ -151,7 +151,7 @@ test('the second step is asked for in place; a short code stops before the serve
   expect([said(), asked.length]).toEqual(['کدِ شش‌رقمی را وارد کن', before])
   fill({ a3_code: '۱۲۳۴۵۶' })
   send()
-  await vi.waitFor(() => expect(S.me).toEqual(sara))
+  await vi.waitFor(() => expect([S.me, $('.auth-overlay')]).toEqual([sara, null]))
 })
 
 test('a refusal is said in its own words and keeps what was typed', async () => {

@@ -4,7 +4,7 @@ import { tabMemory } from '../device'
 import { S } from '../state'
 import { toast } from '../ui/toast'
 import type { Snapshot } from './copies'
-import { offChange } from './offline'
+import { briefly, offChange } from './offline'
 
 /** While it is there the next start ends the login on the server and shows nobody signed in until that has worked. */
 export const LOGOUT_PENDING = 'logout_pending'
@@ -12,8 +12,6 @@ export const LOGOUT_PENDING = 'logout_pending'
 const LEFT_AT = 'session_left_at'
 const UNTOLD = 'session_end_untold'
 const HOUR = 3_600_000
-/** A film that is being written holds the copy up, and some databases never answer. */
-const COPY_MS = 1000
 
 /**
  * Reloads the page, which then starts without the ended session.
@@ -22,12 +20,7 @@ const COPY_MS = 1000
 export function leaveEndedSession(): boolean {
   if (Date.now() - Number(tabMemory.get(LEFT_AT)) < HOUR || !tabMemory.set(LEFT_AT, String(Date.now()))) return false
   tabMemory.set(UNTOLD, '1')
-  void Promise.race([
-    forgetWhoLeaves(),
-    new Promise(resolve => {
-      setTimeout(resolve, COPY_MS)
-    }),
-  ]).then(() => location.reload())
+  void briefly(forgetWhoLeaves()).then(() => location.reload())
   return true
 }
 

@@ -20,6 +20,13 @@ export function offOpen(): Promise<IDBDatabase | null> {
   ))
 }
 
+const BRIEFLY_MS = 1000
+
+/** Waits for the device, but not long: a film that is being written holds it up, and some databases never answer. */
+export async function briefly(stored: Promise<unknown>): Promise<void> {
+  await Promise.race([stored, new Promise(resolve => setTimeout(resolve, BRIEFLY_MS))])
+}
+
 /** One step on a store in a transaction of its own; null when it failed. */
 export async function offTx<T>(
   store: OffStore,

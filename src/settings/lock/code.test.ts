@@ -27,7 +27,7 @@ test('each account on a device has its own lock, and of its code only the slow h
   const before = localStorage.getItem('lock:1')
   await setLock('1234', 1)
   expect(localStorage.getItem('lock:1')).not.toBe(before)
-  removeLock()
+  await removeLock()
   expect([isLockOn(1), isLockOn(2)]).toEqual([true, false])
 })
 

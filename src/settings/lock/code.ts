@@ -1,5 +1,5 @@
 // The code of the app lock, one for each account on this device. Of the digits only a slow salted hash is kept.
-import { deviceMemory } from '../../core/device'
+import { deviceMemory, latestKept } from '../../core/device'
 import { fromBase64, randomBytes, toBase64, utf8 } from '../../core/pure/bytes'
 import { S, signedIn } from '../../core/state'
 
@@ -49,12 +49,14 @@ export async function setLock(code: string, account = S.me!.id): Promise<boolean
   const lock: Lock = { salt, hash: await slowHash(code, salt), digits: code.length }
   if (!deviceMemory.setJson(placeOf(account), lock)) return false
   deviceMemory.del(EARLIER)
+  await latestKept()
   return true
 }
 
-export function removeLock(): void {
+export async function removeLock(): Promise<void> {
   deviceMemory.del(placeOf(S.me!.id))
   deviceMemory.del(EARLIER)
+  await latestKept()
 }
 
 const waitAfter = (wrong = 0): number =>

@@ -31,9 +31,9 @@ function lockedSheet(redraw: () => void): void {
         closeSheet()
         showLockScreen()
       }
-      $('[data-off]', panel)!.onclick = () => {
-        removeLock()
-        closeSheet()
+      $('[data-off]', panel)!.onclick = async () => {
+        await removeLock()
+        if (panel.isConnected) closeSheet()
         redraw()
         toast('قفل غیرفعال شد')
       }
