@@ -1,7 +1,8 @@
 // The links with which a service is connected, from the server or, when it is out of reach, from this device.
 import { app } from '../../core/app'
 import { Explained, wordsOf } from '../../core/failures'
-import { isDead, readService, savedLinks, type ServiceAnswer, type ServiceLinks } from '../records'
+import { works } from './choose-service'
+import { isDead, readService, savedLinks, type Service, type ServiceAnswer, type ServiceLinks } from '../records'
 
 const NONE = 'کانفیگی برای این سرویس پیدا نشد'
 /** In a shutdown the server takes requests and never answers. Nobody waits longer for it whose links are here. */
@@ -51,4 +52,17 @@ export async function connectLinks(id: number): Promise<ServiceLinks> {
   // An empty list is the server's word on it, and the VPN client has its own for that.
   if (answer?.live?.links) return answer.live
   throw new NoLinks(answer?.error, false)
+}
+
+/** Resellers own hundreds, and each costs a question to its VPN panel. */
+const FEW = 5
+
+/** Brings the newest services' links to this device: once a shutdown has begun nobody can ask for them. */
+export async function keepLinks(services: readonly Service[]): Promise<void> {
+  for (const { id } of services.filter(works).slice(0, FEW)) {
+    if (!(await savedLinks(id)))
+      await readService(id).catch(() => {
+        /* the next look at the home tries again */
+      })
+  }
 }

@@ -496,6 +496,14 @@ test('what was used up makes room for the service that was bought since, in a li
   expect([HOME.state, pill()]).toEqual(['idle', expect.stringContaining('no2')])
 })
 
+test('what was bought while another service is in use can be connected in a shutdown, too', async () => {
+  localStorage.setItem('vesk_svc', '1')
+  await home([service(2), service(1)])
+  expect(pill()).toContain('no1')
+  answers = {}
+  expect((await connectLinks(2)).links).toEqual(['vless://a'])
+})
+
 test('who comes back to a service of their own isn’t given a free test instead', async () => {
   const { connect } = engine()
   app.authSheet = (_, signedIn) => {

@@ -15,7 +15,7 @@ import { copyTextLater } from '../../core/ui/clipboard'
 import { isHasty } from '../../core/ui/double-taps'
 import { toast } from '../../core/ui/toast'
 import { chooseService } from './choose-service'
-import { connectLinks, ServiceEnded } from './connect-links'
+import { connectLinks, keepLinks, ServiceEnded } from './connect-links'
 import { shop } from '../late-shop'
 import { isDead, readCatalog, readService, readTestAccount, type ServiceList } from '../records'
 import { paint, paintPill, switchHtml } from './switch-face'
@@ -168,6 +168,7 @@ async function refresh(): Promise<void> {
       repaint()
       if (held.activeId && held.activeId !== measured) void loadCard()
       measured = held.activeId
+      if (!stale) void keepLinks(held.services.filter(({ id }) => id !== measured))
       if (!tappedEarly) return
       tappedEarly = false
       if (onScreen()) void tap()
