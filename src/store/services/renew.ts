@@ -23,6 +23,7 @@ import {
   type ServiceList,
   type StoreCatalog,
 } from '../records'
+import { noteRenewal } from './renewed'
 import { plansToSwitch, remainingOf, renewalPrice, type Renewal } from './renewal-sums'
 import { staying } from '../../core/staying'
 import { forgetUsage } from './usage'
@@ -112,6 +113,7 @@ function till(
     paid: ({ again }) => {
       clearPendingRenew()
       forgetUsage(id)
+      void noteRenewal(id, { gb: renewal.gb, days: renewal.days, ...choice().request })
       toast(again ? 'این تمدید قبلاً ثبت شده بود' : done)
       // Whoever is in a chat by now, or fills in something else, isn't led away.
       if (S.area === 'chat' || ($('.sheet-overlay') && !$('.sheet .is-busy'))) return

@@ -1,0 +1,32 @@
+import { serverNow } from '../../core/clock'
+import type { Snapshot } from '../../core/net/copies'
+import { ck, offChange } from '../../core/net/offline'
+import { held } from '../home/switch-state'
+import type { Service, ServiceList } from '../records'
+import type { RenewalChoice } from './pending-renewal'
+
+const DAY = 86_400
+
+function renewed(service: Service, { mode, gb = 0, days = 0 }: RenewalChoice): Service {
+  const now = serverNow()
+  const adds = mode === 'add'
+  const end = adds ? service.expiry_at && Math.max(service.expiry_at, now) : days && now
+  return {
+    ...service,
+    status: 'active',
+    gb: adds ? service.gb + gb : gb,
+    gb_left: adds ? (service.gb_left ?? 0) + gb : gb,
+    expiry_at: end ? end + days * DAY : null,
+  }
+}
+
+/** Right after a renewal the line may die: then no old list calls the service ended, and keeps its owner from connecting. */
+export async function noteRenewal(id: number, what: RenewalChoice): Promise<void> {
+  const change = (services: Service[]): Service[] => services.map(one => (one.id === id ? renewed(one, what) : one))
+  held.services &&= change(held.services)
+  await offChange<Snapshot<ServiceList>>(
+    'kv',
+    ck('/services'),
+    copy => copy && { ...copy, v: { ...copy.v, services: change(copy.v.services) } },
+  )
+}
