@@ -13,15 +13,15 @@ const disk = (): (() => void) => {
   }
 }
 
-test('a killed app finds its latest words, key and lock, and nothing that was taken away; a mere reload changes nothing', async () => {
+test('a killed app finds its latest words, key, lock and look, and nothing that was taken away; a mere reload changes nothing', async () => {
   deviceMemory.set('draft:7:1', 'فرستاده')
   deviceMemory.set('vesk_tok', 'ended')
   deviceMemory.set('lock:8', 'off')
   const killed = disk()
   deviceMemory.set('lock:7', 'on')
   deviceMemory.setJson('e2ee_priv_7', { d: 'key' })
-  for (const key of ['push_off', 'referral', 'pendingInvite']) deviceMemory.set(key, '1')
-  deviceMemory.set('sounds', 'off')
+  for (const key of ['push_off', 'referral', 'pendingInvite', 'theme', 'vesk_svc_runs']) deviceMemory.set(key, '1')
+  deviceMemory.set('picker_mode', 'gif')
   for (const key of ['draft:7:1', 'vesk_tok', 'lock:8']) deviceMemory.del(key)
   expect(JSON.stringify(await offGet('kv', 'latest')), 'what is taken away leaves no copy').not.toMatch(/فرستاده|ended/)
   for (let starts = 0; starts < 2; starts++) {
@@ -32,7 +32,7 @@ test('a killed app finds its latest words, key and lock, and nothing that was ta
         .keys()
         .filter(key => key !== 'latest')
         .sort(),
-    ).toEqual(['e2ee_priv_7', 'lock:7', 'pendingInvite', 'push_off', 'referral'])
+    ).toEqual(['e2ee_priv_7', 'lock:7', 'pendingInvite', 'push_off', 'referral', 'theme', 'vesk_svc_runs'])
     expect(deviceMemory.get('lock:7')).toBe('on')
   }
 

@@ -4,6 +4,7 @@ import type { AppConfig } from '../core/config'
 import { $, $$ } from '../core/dom'
 import { attributes, html } from '../core/markup'
 import { api } from '../core/net/api'
+import { changeMe } from '../core/net/copies'
 import { S, type User } from '../core/state'
 import { busyButton } from '../core/ui/busy'
 import { closeSheet, sheet } from '../core/ui/sheet'
@@ -68,7 +69,7 @@ export function privacySheet(): void {
         void busyButton($<HTMLButtonElement>('.button', panel)!, 'ذخیره', async () => {
           const answer = await orToast(save(before, shown()))
           if (!answer) return
-          Object.assign(S.me!, answer.user)
+          await changeMe(answer.user)
           if (panel.isConnected) closeSheet()
           toast('ذخیره شد 🔒')
         })
@@ -78,7 +79,7 @@ export function privacySheet(): void {
 }
 
 /** All choices go together. One that wasn't touched here may have been made anew on another device since this one started: it stays as it is now. */
-async function save(before: Record<string, string>, after: Record<string, string>): Promise<{ user: Choices }> {
+async function save(before: Record<string, string>, after: Record<string, string>): Promise<{ user: Partial<User> & Choices }> {
   const now = (await api<AppConfig>('/config')).me as Record<string, unknown> | undefined
   const body = Object.fromEntries(
     Object.entries(after).map(([field, value]) => [field, value === before[field] ? (now?.[field] ?? value) : value]),

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { learnClock } from '../clock'
 import { S, type User } from '../state'
 import { ApiError } from './api'
-import { cachedGet, snapGet, snapPut, swr } from './copies'
+import { cachedGet, changeMe, snapGet, snapPut, swr } from './copies'
 import { offGet, offKeys, offPut, offWipe } from './offline'
 import { staleChip } from '../ui/states'
 
@@ -25,6 +25,14 @@ beforeEach(async () => {
 test('the configuration’s copy holds neither a balance nor call credentials', async () => {
   await snapPut('/config', { app_name: 'Vesk', ice_servers: [{ urls: 'turn:x' }], me: { id: 5, wallet_balance: 900 } })
   expect((await offGet<{ v: unknown }>('kv', 'boot:config'))!.v).toEqual({ app_name: 'Vesk', me: { id: 5 } })
+})
+
+test('what somebody has changed about themselves stands in the copy too, but never in another account’s', async () => {
+  await snapPut('/config', { app_name: 'Vesk', me: { id: 5, display_name: 'سارا', bio: 'کوه' } })
+  await changeMe({ display_name: 'سارا کریمی', wallet_balance: 900 })
+  signIn(6)
+  await changeMe({ display_name: 'رضا' })
+  expect((await snapGet('/config'))!.v).toEqual({ app_name: 'Vesk', me: { id: 5, display_name: 'سارا کریمی', bio: 'کوه' } })
 })
 
 test('a damaged copy counts as none', async () => {

@@ -2,7 +2,8 @@
 import { serverNow } from '../clock'
 import type { AppConfig } from '../config'
 import { ApiError, api } from './api'
-import { ck, offGet, offPut } from './offline'
+import { S, type User } from '../state'
+import { briefly, ck, offChange, offGet, offPut } from './offline'
 
 export interface Snapshot<T> {
   v: T
@@ -38,6 +39,18 @@ export function snapPut(path: string, data: unknown): Promise<unknown> {
 export async function snapGet<T>(path: string): Promise<Snapshot<T> | null> {
   const copy = await offGet<Snapshot<T>>('kv', keyOf(path))
   return copy?.v == null ? null : copy
+}
+
+/** What the server has taken of the signed-in user counts at once, also in the copy from which the app opens without a network. */
+export async function changeMe(fields: Partial<User>): Promise<void> {
+  const me = Object.assign(S.me!, fields)
+  await briefly(
+    offChange<Snapshot<unknown>>('kv', keyOf('/config'), copy => {
+      const config = copy?.v as AppConfig | undefined
+      if (config?.me?.id !== me.id) return undefined
+      return { ...copy!, v: CLEANED['/config']!({ ...config, me: { ...config.me, ...fields } } as never) }
+    }),
+  )
 }
 
 /** The server's answer with `at` 0, or the device copy with its time; throws when there is neither. */

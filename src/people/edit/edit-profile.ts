@@ -95,7 +95,7 @@ async function save(form: HTMLFormElement, given: FormData, saved?: () => void):
     for (const [field, value] of Object.entries(current))
       if (typed.get(field) === given.get(field)) typed.set(field, value)
     const { user } = await api<{ user: User }>('/me', { method: 'PATCH', body: changesOf(typed, now) })
-    ownChanged(user)
+    await ownChanged(user)
   } catch (failure) {
     // The save may have landed though it seemed to fail: every field that was changed is sent from now on, also when it is put back.
     for (const [field, value] of new FormData(form)) if (value !== given.get(field)) given.delete(field)

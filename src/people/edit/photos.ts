@@ -2,6 +2,7 @@
 import { app } from '../../core/app'
 import { tellFailure } from '../../core/failures'
 import { api } from '../../core/net/api'
+import { changeMe } from '../../core/net/copies'
 import { authToken } from '../../core/net/origins'
 import { ACCOUNTS } from '../../core/net/roster'
 import { S, type User } from '../../core/state'
@@ -22,15 +23,16 @@ export async function smallPhoto(file: File): Promise<File> {
 }
 
 /** What the server says of the signed-in user now, also in the list of this device's accounts. */
-export function ownChanged(fields: Partial<User>): void {
+export async function ownChanged(fields: Partial<User>): Promise<void> {
   if (!S.me) return
-  Object.assign(S.me, fields)
+  const kept = changeMe(fields)
   ACCOUNTS.remember(S.me, authToken())
+  await kept
 }
 
 /** Another device of this person has changed them. Whoever is busy sees it on the next page. */
 export function ownChangedElsewhere(fields: Partial<User>): void {
-  ownChanged(fields)
+  void ownChanged(fields)
   if (S.tab === 'profile' && S.area !== 'chat' && !screenBusy()) app.switchTab('profile')
 }
 
@@ -55,7 +57,7 @@ export function addMyPhoto(added?: (answer: { avatar: string }) => void): void {
       body.append('file', await smallPhoto(file))
       const answer = await api<{ avatar: string }>('/me/photos', { method: 'POST', body, timeout: PHOTO_MS })
       if (S.me?.id !== owner) return
-      ownChanged(answer)
+      await ownChanged(answer)
       toast('عکس اضافه شد')
       added?.(answer)
     } catch (failure) {

@@ -1,11 +1,10 @@
 import { app } from '../../core/app'
-import type { AppConfig } from '../../core/config'
 import { $, $$ } from '../../core/dom'
 import { tellFailure } from '../../core/failures'
 import { faNum } from '../../core/format'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
-import { snapGet, snapPut } from '../../core/net/copies'
+import { changeMe } from '../../core/net/copies'
 import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { SET_IC } from '../../core/ui/icons'
@@ -108,11 +107,9 @@ export function wallpaperSheet(): void {
 
 /** With the account, and in the copy from which the app opens without a network. */
 async function keep(chosen: string | null): Promise<void> {
-  const me = S.me!
   await api('/me/wallpaper', { method: 'PATCH', body: { wallpaper: chosen } })
   // Without an own one the service's counts, as the next start will have it.
-  const wallpaper = (me.wallpaper = chosen ?? (S.ui?.default_wallpaper || null))
+  const kept = changeMe({ wallpaper: chosen ?? (S.ui?.default_wallpaper || null) })
   applyWallpaper()
-  const copy = (await snapGet<AppConfig>('/config'))?.v
-  if (copy?.me?.id === me.id) await snapPut('/config', { ...copy, me: { ...copy.me, wallpaper } })
+  await kept
 }
