@@ -79,7 +79,10 @@ export function privacySheet(): void {
 }
 
 /** All choices go together. One that wasn't touched here may have been made anew on another device since this one started: it stays as it is now. */
-async function save(before: Record<string, string>, after: Record<string, string>): Promise<{ user: Partial<User> & Choices }> {
+async function save(
+  before: Record<string, string>,
+  after: Record<string, string>,
+): Promise<{ user: Partial<User> & Choices }> {
   const now = (await api<AppConfig>('/config')).me as Record<string, unknown> | undefined
   const body = Object.fromEntries(
     Object.entries(after).map(([field, value]) => [field, value === before[field] ? (now?.[field] ?? value) : value]),

@@ -32,7 +32,10 @@ test('what somebody has changed about themselves stands in the copy too, but nev
   await changeMe({ display_name: 'سارا کریمی', wallet_balance: 900 })
   signIn(6)
   await changeMe({ display_name: 'رضا' })
-  expect((await snapGet('/config'))!.v).toEqual({ app_name: 'Vesk', me: { id: 5, display_name: 'سارا کریمی', bio: 'کوه' } })
+  expect((await snapGet('/config'))!.v).toEqual({
+    app_name: 'Vesk',
+    me: { id: 5, display_name: 'سارا کریمی', bio: 'کوه' },
+  })
 })
 
 test('a damaged copy counts as none', async () => {
