@@ -7,6 +7,7 @@ import { toneOf } from '../../core/pure/shop-rules'
 import { I } from '../../core/ui/icons'
 import { closeSheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
+import { bringOrder } from '../orders/order-page'
 import type { ServiceCard, ServiceOption, ServiceOrder } from '../types'
 import type { CardForm } from './card-form'
 
@@ -23,6 +24,7 @@ export async function orderLanded(
   const watched = panel.isConnected
   if (watched) closeSheet()
   const made = (order as ServiceOrder | undefined) ?? (again ? await newestOf(card) : undefined)
+  if (made && !again) bringOrder(made)
   const isQuote = card.mode === 'quote'
   // The order holds the form as the first try has sent it. What its buyer has corrected since goes as a message about the order.
   const correction = (again || duplicate) && made ? form.correction(made) : ''

@@ -7,7 +7,7 @@ import { GUEST_ME, S } from '../../core/state'
 import { closeSheet } from '../../core/ui/sheet'
 import type { ServiceOrder } from '../types'
 import { ordersSheet } from './order-list'
-import { openOrder } from './order-page'
+import { bringOrder, openOrder } from './order-page'
 
 vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
 
@@ -199,5 +199,19 @@ test('a price that changed under the tap is shown, and the next tap pays that on
   )
   await tap()
   await vi.waitFor(() => expect(paid).toEqual([300_000, 320_000]))
+  closeSheet()
+})
+
+test('a code that was just bought is found without a network, though its buyer never saw its page', async () => {
+  Object.assign(S, { me: { ...GUEST_ME, id: 9, role: 'user' }, guest: false, socket: undefined })
+  const order = { id: 8, item_title: 'کارت', option_title: '', qty: 1, status: 'done', price: 1, fields: [], notes: [] }
+  vi.mocked(api)
+    .mockResolvedValueOnce({ order: { ...order, delivery: 'ABC-2' } })
+    .mockRejectedValue(new ApiError('', { offline: true }))
+  bringOrder(order as unknown as ServiceOrder)
+  ordersSheet()
+  await vi.waitFor(() => expect($('[data-order="8"]')).not.toBeNull())
+  $('[data-order="8"]')!.click()
+  await vi.waitFor(() => expect($('.goods')?.textContent).toContain('ABC-2'))
   closeSheet()
 })

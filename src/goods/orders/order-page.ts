@@ -48,6 +48,14 @@ function keep(order: ServiceOrder): void {
   })
 }
 
+/** Brings a new order to this device with what was delivered, before its buyer opens it: the app or the link may end first. */
+export function bringOrder(order: ServiceOrder): void {
+  keep(order)
+  readOrder(order.id).then(keep, () => {
+    /* its page asks again */
+  })
+}
+
 /** Draws the record at once, then what the server has. `words` wait to be sent about it. */
 export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
   if (S.guest) return app.requireAuth('buy', () => openOrder(id))
