@@ -7,7 +7,7 @@ import { toneOf } from '../../core/pure/shop-rules'
 import { I } from '../../core/ui/icons'
 import { closeSheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
-import { bringOrder } from '../orders/order-page'
+import { bringOrder } from '../orders/kept-orders'
 import type { ServiceCard, ServiceOption, ServiceOrder } from '../types'
 import type { CardForm } from './card-form'
 

@@ -15,7 +15,8 @@ import { emptyState, skeletonRows } from '../../core/ui/states'
 import { icOf } from '../cards/card-parts'
 import { toneOf } from '../../core/pure/shop-rules'
 import type { ServiceOrder } from '../types'
-import { ALL_ORDERS, openOrder } from './order-page'
+import { ALL_ORDERS } from './kept-orders'
+import { openOrder } from './order-page'
 import { optionLine, statusTag } from './order-parts'
 
 const AGAIN_MS = 5000

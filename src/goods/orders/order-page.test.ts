@@ -7,7 +7,8 @@ import { GUEST_ME, S } from '../../core/state'
 import { closeSheet } from '../../core/ui/sheet'
 import type { ServiceOrder } from '../types'
 import { ordersSheet } from './order-list'
-import { bringOrder, openOrder } from './order-page'
+import { bringOrder } from './kept-orders'
+import { openOrder } from './order-page'
 
 vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
 

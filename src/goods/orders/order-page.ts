@@ -1,13 +1,11 @@
 // One order: how far it is, what was delivered, a price to pay, and the talk about it.
 import { app } from '../../core/app'
-import { serverNow } from '../../core/clock'
 import { $ } from '../../core/dom'
 import { Explained, tellFailure, wordsOf } from '../../core/failures'
 import { faMoney, fmtToman } from '../../core/format'
 import { fill, html } from '../../core/markup'
 import { api, ApiError } from '../../core/net/api'
-import { snapGet, snapPut, type Snapshot } from '../../core/net/copies'
-import { ck, offChange } from '../../core/net/offline'
+import { snapGet, snapPut } from '../../core/net/copies'
 import { saidNo } from '../../core/net/purchases'
 import { S } from '../../core/state'
 import { askBalance } from '../../core/ui/balance'
@@ -23,38 +21,13 @@ import { toast } from '../../core/ui/toast'
 import { findCard, lostWords } from '../cards/card-parts'
 import { openCard } from '../cards/open-card'
 import type { OrderNote, ServiceOrder } from '../types'
+import { copyOfOrder, keepOrder, readOrder } from './kept-orders'
 import { orderMarkup } from './order-parts'
-
-const readOrder = async (id: number): Promise<ServiceOrder> =>
-  (await api<{ order: ServiceOrder }>(`/shop/service-orders/${id}`)).order
 
 const AGAIN_MS = 5000
 
-export const ALL_ORDERS = '/shop/service-orders'
-const copyOf = (id: number): string => `${ALL_ORDERS}/${id}`
 /** A half-written message about an order: its sheet may be left, and the app killed. */
 const draftOf = (id: number): string => `/shop/service-orders/${id}#draft`
-
-/** What was delivered is wanted in a shutdown too, and looked for in the list of all orders, which its buyer may never have opened. */
-function keep(order: ServiceOrder): void {
-  void snapPut(copyOf(order.id), order)
-  void offChange<Snapshot<{ orders: ServiceOrder[] }>>('kv', ck(ALL_ORDERS), copy => {
-    const orders = copy?.v.orders ?? []
-    const isNew = !orders.some(({ id }) => id === order.id)
-    return {
-      at: serverNow() * 1000,
-      v: { orders: isNew ? [order, ...orders] : orders.map(one => (one.id === order.id ? order : one)) },
-    }
-  })
-}
-
-/** Brings a new order to this device with what was delivered, before its buyer opens it: the app or the link may end first. */
-export function bringOrder(order: ServiceOrder): void {
-  keep(order)
-  readOrder(order.id).then(keep, () => {
-    /* its page asks again */
-  })
-}
 
 /** Draws the record at once, then what the server has. `words` wait to be sent about it. */
 export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
@@ -91,7 +64,7 @@ export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
         try {
           const fresh = await readOrder(id)
           isRead = true
-          if (page.isConnected) keep(fresh)
+          if (page.isConnected) keepOrder(fresh)
           // The page stays as it is during a payment, while the customer writes a message, and when the order hasn't changed.
           if (!page.isConnected || $('.is-busy', page) || JSON.stringify(fresh) === JSON.stringify(order)) return
           isLate = !!$<HTMLTextAreaElement>('textarea:focus', page)?.value
@@ -118,7 +91,7 @@ export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
       link?.on('connect', onLink)
       whenGone(panel.parentElement!, () => link?.off('connect', onLink))
       if (record) draw(record)
-      void snapGet<ServiceOrder>(copyOf(id)).then(copy => {
+      void snapGet<ServiceOrder>(copyOfOrder(id)).then(copy => {
         if (
           copy &&
           page.isConnected &&
