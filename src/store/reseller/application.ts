@@ -1,6 +1,7 @@
 // Asking to become a reseller.
 import '../../core/ui/sheet-parts.css'
 import './reseller.css'
+import { deviceMemory } from '../../core/device'
 import { $ } from '../../core/dom'
 import { tellIn } from '../../core/failures'
 import { switchTab } from '../../core/frame/dock'
@@ -95,18 +96,20 @@ export async function resellerRequestSheet(): Promise<void> {
     panel => {
       const form = $<HTMLFormElement>('form', panel)!
       const error = $('.form-error', form)!
+      const field = $<HTMLTextAreaElement>('textarea', form)!
+      const place = `typed:${S.me!.id}:reseller`
+      field.value = deviceMemory.get(place) ?? ''
+      field.oninput = () => void deviceMemory.set(place, field.value)
       form.onsubmit = event => {
         event.preventDefault()
         error.textContent = ''
         void busyButton($<HTMLButtonElement>('.main', form)!, '', async () => {
           try {
-            await api('/reseller/request', {
-              method: 'POST',
-              body: { note: $<HTMLTextAreaElement>('textarea', form)!.value.trim() },
-            })
+            await api('/reseller/request', { method: 'POST', body: { note: field.value.trim() } })
           } catch (failure) {
             return tellIn(error, failure, 'خطا')
           }
+          deviceMemory.del(place)
           if (panel.isConnected) closeSheet()
           toast('درخواست نمایندگی ارسال شد ✅')
         })
