@@ -1,6 +1,11 @@
 // Questions to support: what the server and this device know of them, and how words get there once.
+import { serverNow } from '../../core/clock'
 import { deviceMemory } from '../../core/device'
 import { api } from '../../core/net/api'
+import { snapGet, snapPut, type Snapshot } from '../../core/net/copies'
+import { ck, offChange } from '../../core/net/offline'
+import { S } from '../../core/state'
+import { serviceName, type ServiceList } from '../records'
 
 export interface Ticket {
   id: number
@@ -31,6 +36,23 @@ export interface Outgoing {
 
 /** Where this device keeps what was said in a ticket. */
 export const copyOf = (id: number): string => `tk/${id}`
+
+/** A question that was just sent. Should the link or the app die now, its writer still finds it, and doesn't write it again. */
+export async function keepSent(id: number, { subject, body, images, service_id }: Outgoing): Promise<void> {
+  const at = Math.floor(serverNow())
+  const words = { name: S.me!.display_name, body, images, created_at: at }
+  const owned = (await snapGet<ServiceList>('/services'))?.v.services.find(one => String(one.id) === service_id)
+  const service = owned && { label: serviceName(owned), type: owned.service_type ?? 'regular', gb: owned.gb }
+  await snapPut(copyOf(id), {
+    ticket: { subject, status: 'open', ...(service && { service }) },
+    messages: [words],
+  } satisfies Thread)
+  const ticket: Ticket = { id, subject, status: 'open', last_at: at, last_body: body }
+  await offChange<Snapshot<{ tickets: Ticket[] }>>('kv', ck('/tickets'), copy => {
+    const others = copy?.v.tickets.filter(one => one.id !== id) ?? []
+    return { at: at * 1000, v: { tickets: [ticket, ...others] } }
+  })
+}
 
 const seenKey = (id: number): string => `tk_seen_${id}`
 

@@ -137,3 +137,21 @@ test('offline a second question leaves the first on its way; one that is refused
   expect(sent).toEqual(['اول'])
   expect((await snapGet<{ subject: string }>(TICKETS[1]))!.v.subject).toBe('دوم')
 })
+
+test('the line dies as soon as a question has got there: its writer still finds it', async () => {
+  document.body.replaceChildren()
+  const { sendUntilThere, TICKETS } = await started()
+  const { snapPut } = await import('../../core/net/copies')
+  const { ticketThreadSheet } = await import('./ticket-thread')
+  await snapPut('/services', { services: [{ id: 5, note: 'گوشی' }] })
+  api.mockReset()
+  api.mockResolvedValueOnce({ id: 44 }).mockRejectedValue(new ApiError('', { offline: true }))
+  const words = { subject: 'سرعت', body: 'کم است', images: [], service_id: '5' }
+  expect(await sendUntilThere(TICKETS[0], words, Date.now(), false)).toBe(44)
+  const { renderSupport } = await import('./support-page')
+  const view = document.body.appendChild(document.createElement('main'))
+  await renderSupport(view)
+  expect($('[data-ticket="44"]', view)!.textContent).toContain('کم است')
+  await ticketThreadSheet(44)
+  for (const said of ['سرعت', 'گوشی', 'کم است']) expect($('.sheet')!.textContent).toContain(said)
+})

@@ -1,6 +1,6 @@
 // A new question to support is sent until the server surely has it: also once its form was closed, and at the next start.
 import { replies } from './replies'
-import { sendTicket, type Outgoing } from './tickets'
+import { keepSent, sendTicket, type Outgoing } from './tickets'
 import { announce } from '../../core/announce'
 import { app } from '../../core/app'
 import { switchTab } from '../../core/frame/dock'
@@ -42,6 +42,7 @@ export async function sendUntilThere(
     try {
       const id = await sendTicket(words, uncertain ? since : undefined)
       if (isOver()) return
+      await keepSent(id, words)
       await snapPut(key, {})
       return id
     } catch (failure) {
