@@ -2,11 +2,13 @@
 import { app } from '../../core/app'
 import { tellFailure } from '../../core/failures'
 import { api } from '../../core/net/api'
+import type { Snapshot } from '../../core/net/copies'
+import { ck, offChange } from '../../core/net/offline'
 import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { uiConfirm } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
-import { isOpen, readWallet, type TopupRequest } from './wallet-records'
+import { isOpen, readWallet, type TopupRequest, type WalletAnswer } from './wallet-records'
 
 const READ_MS = 6000
 /** A photo on a slow link takes its time. */
@@ -20,7 +22,17 @@ export async function openTopups(): Promise<TopupRequest[]> {
   return S.walletPending ?? []
 }
 
+/** Whoever has just paid finds that on this device, also when the line or the app dies now. */
+function keepOpen(open: readonly TopupRequest[]): void {
+  void offChange<Snapshot<WalletAnswer>>('kv', ck('/wallet'), copy => {
+    const over = copy?.v.topups?.filter(one => !isOpen(one)) ?? []
+    return copy && { ...copy, v: { ...copy.v, topups: [...open, ...over] } }
+  })
+}
+
+/** After each change of the open requests. */
 export function reloadWallet(): void {
+  if (S.walletPending) keepOpen(S.walletPending)
   if (S.tab === 'wallet') void app.loadWallet()
 }
 

@@ -10,6 +10,7 @@ import { repaintWallet } from '../../core/ui/balance'
 import { closeSheet } from '../../core/ui/sheet'
 import { topupReceiptSheet } from './receipt'
 import { topupStart } from './topup'
+import { receiptSent } from './topup-requests'
 import { loadWallet, renderWallet } from './wallet'
 import type { TopupRequest, WalletAnswer } from './wallet-records'
 
@@ -99,6 +100,17 @@ test('a request that was just made stays in the list when the link dies, whateve
   renderWallet($('main')!)
   await vi.waitFor(() => expect($('.balance-offline')).not.toBeNull())
   expect($('.request')!.textContent).toContain('منتظرِ رسیدِ واریزت')
+})
+
+test('after a restart without a network, too, a receipt that was just sent has arrived', async () => {
+  await snapPut('/wallet', { ...wallet, topups: [card, { ...card, id: 3, status: 'approved' }] })
+  delete answers['GET /wallet']
+  S.walletPending = [{ ...card }]
+  receiptSent(card.id)
+  S.walletPending = undefined
+  renderWallet($('main')!)
+  await vi.waitFor(() => expect($('.balance-offline')).not.toBeNull())
+  expect($$('.request').map(({ textContent }) => textContent)).toEqual([expect.stringContaining('در حالِ بررسی')])
 })
 
 test('a refused top-up stands in the history, with the reason and a way to support; an old one is old news', async () => {
