@@ -3,11 +3,12 @@ import type { RealtimeLink } from '../../chats/types'
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { api, ApiError } from '../../core/net/api'
+import { snapGet } from '../../core/net/copies'
 import { GUEST_ME, S } from '../../core/state'
 import { closeSheet } from '../../core/ui/sheet'
 import type { ServiceOrder } from '../types'
 import { ordersSheet } from './order-list'
-import { bringOrder } from './kept-orders'
+import { ALL_ORDERS, bringOrder } from './kept-orders'
 import { openOrder } from './order-page'
 
 vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
@@ -177,6 +178,8 @@ test('a price that changed under the tap is shown, and the next tap pays that on
     .mockReset()
     .mockImplementation(async (path, { body } = {}) => {
       if (path === '/wallet') return { balance: 900_000, transactions: [] }
+      // The line dies right after the payment.
+      if (paid.length > 1) throw new ApiError('', { offline: true })
       if (!path.endsWith('/pay')) return { order }
       const { expect: price } = body as { expect: number }
       paid.push(price)
@@ -200,6 +203,9 @@ test('a price that changed under the tap is shown, and the next tap pays that on
   )
   await tap()
   await vi.waitFor(() => expect(paid).toEqual([300_000, 320_000]))
+  await vi.waitFor(async () =>
+    expect((await snapGet<ServiceOrder>(`${ALL_ORDERS}/8`))?.v).toMatchObject({ status: 'pending', paid_at: 2 }),
+  )
   closeSheet()
 })
 

@@ -168,7 +168,9 @@ async function cancel(
   if (!(await uiConfirm(question, { ok: 'لغو کن', cancel: 'نه', danger: true }))) return
   await busyButton(button, '', async () => {
     try {
-      draw(await calledOff(order))
+      const off = await calledOff(order)
+      keepOrder(off)
+      draw(off)
       toast(paid ? 'لغو شد و پولت برگشت ✅' : 'درخواست لغو شد')
       if (paid) await rereadWallet()
     } catch (failure) {
@@ -248,6 +250,7 @@ function wirePrice(box: HTMLElement, first: ServiceOrder, draw: (order: ServiceO
     },
     busy: 'در حال پرداخت…',
     paid: ({ order: now }) => {
+      if (now) keepOrder(now as ServiceOrder)
       toast('پرداخت شد ✅ — سفارشت در صفِ انجام است')
       // Unless the customer has closed the order's sheet or opened another one meanwhile.
       if (box.isConnected) openOrder(order.id, now as ServiceOrder | undefined)
