@@ -229,7 +229,6 @@ test('an ended service is renewed', async ({ page, server }) => {
   await expect(page.getByText('۴ روز است که تمام شده — وصل نمی‌شوی')).toBeVisible()
   await page.getByRole('button', { name: 'دوباره فعالش کن' }).click()
   await expect(page.getByText('سرویس تمدید شد')).toBeVisible()
-  await page.getByRole('button', { name: 'فعال', exact: false }).first().click()
   await expect(page.locator('.service', { hasText: service.note })).toContainText('۳۰ روز مانده')
   await expect(page.locator('[data-balance]')).toHaveText(
     `${(had - 79_000).toLocaleString('en').replace(/\d/g, digit => '۰۱۲۳۴۵۶۷۸۹'[Number(digit)]!)} تومان`,

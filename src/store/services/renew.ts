@@ -118,6 +118,8 @@ function till(
       // Whoever is in a chat by now, or fills in something else, isn't led away.
       if (S.area === 'chat' || ($('.sheet-overlay') && !$('.sheet .is-busy'))) return
       closeSheet()
+      // Among the ended ones its owner would look for it in vain.
+      if (S.cfgFilter === 'expired') S.cfgFilter = 'active'
       switchTab('myconfigs')
     },
     onShort: price => setPendingRenew({ id, type: kind, price, choice: choice().request }),
