@@ -40,6 +40,13 @@ export function changeKept(id: number, fields: Partial<Chat>): void {
   }, SAVE_MS)
 }
 
+/** A chat has begun: without a network it must open with what was written there, though no list has come since. */
+export function addKept(chat: Chat): void {
+  if (kept.some(({ id }) => id === chat.id)) return
+  kept = [ownRecord(chat), ...kept]
+  storeList()
+}
+
 export function dropKept(id: number): void {
   kept = kept.filter(chat => chat.id !== id)
   storeList()

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Chat } from './types'
 import type { Message } from '../conversation/types'
-import { updated } from './events/chat-life'
+import { removed, updated } from './events/chat-life'
 import { delivered } from './events/receipts'
 import { chatsKnown, dropChat, listChat, listMessage, refreshChats, refreshChatsSoon } from './refresh'
 import { forgetArrival } from './since-asked'
@@ -83,6 +83,23 @@ test('a chat that was ended here is gone from the list and its copy at once, and
   await vi.waitFor(async () => expect((await snapGet<Chat[]>('/chats'))!.v).toEqual([{ id: 6 }]))
   await refreshChats()
   expect(S.chats).toEqual([{ id: 6 }])
+})
+
+test('a chat that was begun, marked or taken off the list is so on the device too, though no list comes any more', async () => {
+  const left = { id: 5, type: 'private' } as Chat
+  const marked = { id: 6, type: 'private' } as Chat
+  answers = [list(left, marked), gone]
+  await refreshChats()
+  listChat({ id: 7, type: 'private' } as Chat)
+  await removed({ chat_id: 5, reason: 'left' })
+  vi.stubGlobal('fetch', async () => Response.json({ ok: true }))
+  await markChatRead(marked, true)
+  await vi.waitFor(async () =>
+    expect((await snapGet<Chat[]>('/chats'))!.v).toEqual([
+      { id: 7, type: 'private' },
+      { ...marked, marked_unread: 1 },
+    ]),
+  )
 })
 
 test('a message that overtakes the list on its way stays in its row, though the network is gone before the next one', async () => {

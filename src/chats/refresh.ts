@@ -2,7 +2,7 @@
 import type { Chat } from './types'
 import { isSecretChat } from './chat'
 import { patchChat, renderChatList } from './list'
-import { changeKept, dropKept, keepList, storeList } from './list-copy'
+import { addKept, changeKept, dropKept, keepList, storeList } from './list-copy'
 import { mentionsAll, setMention } from './mentions'
 import { tellMissedReceipts } from './missed-receipts'
 import { greetNewcomers } from './newcomers'
@@ -140,6 +140,7 @@ export function listChat(chat: Chat): void {
   app.keepKinds([chat])
   if (S.chats.some(({ id }) => id === chat.id)) return
   noteBegun(chat)
+  addKept(chat)
   S.chats = [chat, ...S.chats]
   renderChatList()
 }

@@ -26,11 +26,11 @@ export async function markChatRead(chat: Chat, unread: boolean): Promise<void> {
   if (isSecretChat(chat)) return toast('در چتِ مخفی ممکن نیست')
   if (unread) {
     await tell(id, 'unread', { on: true })
-    patchChat(id, { marked_unread: 1 })
+    changeChat(id, { marked_unread: 1 })
   } else {
     if (current(chat).marked_unread) {
       await tell(id, 'unread', { on: false })
-      patchChat(id, { marked_unread: 0 })
+      changeChat(id, { marked_unread: 0 })
     }
     const { unread: count = 0, last_message: last } = current(chat)
     if (count > 0 && last) {

@@ -1,6 +1,7 @@
 // What happens to a chat as a whole.
 import type { Chat } from '../types'
 import { patchChat, renderChatList } from '../list'
+import { dropKept } from '../list-copy'
 import { dropChat, outdateChats, refreshChats, takeNews } from '../refresh'
 import { hasWords } from '../words-left'
 import { app } from '../../core/app'
@@ -45,6 +46,7 @@ export async function removed({ chat_id, reason }: { chat_id: number; reason: st
     else {
       // Only taken from one's own list: with the next message it comes back, as the same chat.
       S.chats = S.chats.filter(({ id }) => id !== chat_id)
+      dropKept(chat_id)
       renderChatList()
     }
   }
