@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { brotliCompressSync, constants, gzipSync } from 'node:zlib'
 
@@ -23,10 +23,14 @@ function changedAt(path: string): number {
   return Math.max(found.mtimeMs, ...inside)
 }
 
-/** Builds the page into `out` unless that is newer than its sources. Mode "trial" shows the app's handles to journeys. */
+/** Builds the page into `out` unless the same lies there already. Mode "trial" shows the app's handles to journeys. */
 export function buildPage(out: string, mode: 'production' | 'trial'): void {
+  const settings = Object.keys(process.env).filter(name => name.startsWith('VITE_'))
+  const made = JSON.stringify([mode, ...settings.sort().map(name => [name, process.env[name]])])
+  const note = join(out, '.made')
   // The worker is written last, so an interrupted build counts as none.
-  if (changedAt(join(out, 'sw.js')) > Math.max(...SOURCES.map(changedAt))) return
+  const isNewer = changedAt(join(out, 'sw.js')) > Math.max(...SOURCES.map(changedAt))
+  if (isNewer && existsSync(note) && readFileSync(note, 'utf8') === made) return
   // In a process of its own: a test runner's NODE_ENV would make it a development build.
   execFileSync(
     process.execPath,
@@ -37,6 +41,7 @@ export function buildPage(out: string, mode: 'production' | 'trial'): void {
     },
   )
   compress(out)
+  writeFileSync(note, made)
 }
 
 /** Lays a compressed copy beside each text, for servers that hand those out. */
