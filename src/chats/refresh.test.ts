@@ -85,7 +85,7 @@ test('a chat that was ended here is gone from the list and its copy at once, and
   expect(S.chats).toEqual([{ id: 6 }])
 })
 
-test('a chat that was begun, marked or taken off the list is so on the device too, though no list comes any more', async () => {
+test('a chat that was begun, marked, renamed or taken off the list is so on the device too, though no list comes any more', async () => {
   const left = { id: 5, type: 'private' } as Chat
   const marked = { id: 6, type: 'private' } as Chat
   answers = [list(left, marked), gone]
@@ -94,10 +94,11 @@ test('a chat that was begun, marked or taken off the list is so on the device to
   await removed({ chat_id: 5, reason: 'left' })
   vi.stubGlobal('fetch', async () => Response.json({ ok: true }))
   await markChatRead(marked, true)
+  updated({ chat_id: 6, title: 'تازه' })
   await vi.waitFor(async () =>
     expect((await snapGet<Chat[]>('/chats'))!.v).toEqual([
       { id: 7, type: 'private' },
-      { ...marked, marked_unread: 1 },
+      { ...marked, marked_unread: 1, title: 'تازه' },
     ]),
   )
 })

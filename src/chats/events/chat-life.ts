@@ -1,8 +1,8 @@
 // What happens to a chat as a whole.
 import type { Chat } from '../types'
-import { patchChat, renderChatList } from '../list'
+import { renderChatList } from '../list'
 import { dropKept } from '../list-copy'
-import { dropChat, outdateChats, refreshChats, takeNews } from '../refresh'
+import { changeChat, dropChat, outdateChats, refreshChats, takeNews } from '../refresh'
 import { hasWords } from '../words-left'
 import { app } from '../../core/app'
 import { S } from '../../core/state'
@@ -23,7 +23,7 @@ export function updated({ chat_id, ...told }: { chat_id: number } & Partial<Chat
   )
   outdateChats()
   if (S.activeChat?.id === chat_id) takeNews(fields)
-  patchChat(chat_id, fields)
+  changeChat(chat_id, fields)
   // Whoever changed it has the new name in the record already, but not yet on the screen.
   if (S.activeChat?.id === chat_id) app.drawChatHead()
 }
