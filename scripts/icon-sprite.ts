@@ -5,16 +5,14 @@ import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { iconNames } from './icon-names'
 
-/** Drawings for screens that pick their icon from data. */
-const BY_DATA =
-  `arrow-down arrow-down-left arrow-left arrow-up at-sign chevron-left circle-alert clock cloud-alert lock-keyhole map-pin
-  message-circle-heart messages-square minus shopping-bag store user-round users-round volume-x wifi-off`.split(/\s+/)
+/** The source names these apart from their call. */
+const APART = ['arrow-down', 'arrow-up']
 
 const lucide = join(process.env.LUCIDE || 'node_modules/lucide-static', 'icons')
 const source = readdirSync('src', { recursive: true, encoding: 'utf8' })
   .filter(file => file.endsWith('.ts') && !/\.test\.ts$|icon-symbols/.test(file))
   .map(file => readFileSync(join('src', file), 'utf8'))
-const names = [...new Set([...BY_DATA, ...source.flatMap(iconNames)])].sort()
+const names = [...new Set([...APART, ...source.flatMap(iconNames)])].sort()
 
 const unknown = names.filter(name => !existsSync(join(lucide, `${name}.svg`)))
 if (unknown.length) console.error(`lucide has no ${unknown.join(', ')}`)
