@@ -88,6 +88,22 @@ test.each([
   expect(await E2EE.holdsAccountKey(server({ pub: landed }))).toBe(true)
 })
 
+test('the server hears of a first key only once the database has its private half: the app may be killed in the next moment', async () => {
+  const written: string[] = []
+  const { put } = IDBObjectStore.prototype
+  const spy = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, value, key) {
+    this.transaction.addEventListener('complete', () => written.push(JSON.stringify(value)))
+    return put.call(this, value, key)
+  })
+  let before = ''
+  await E2EE.setup(7, null, async path => {
+    if (path === '/e2ee/keys') before = written.join()
+    return {}
+  })
+  spy.mockRestore()
+  expect(before).toContain('e2ee_old_7')
+})
+
 test("one account's key never serves another", async () => {
   await E2EE.adoptPriv(identity.jwk, identity.pub, 7)
   await E2EE.addOld((await E2EE.mintIdentity()).jwk, 7)

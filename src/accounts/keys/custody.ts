@@ -1,4 +1,5 @@
 // Who holds the account's private key: in memory, in the copies on this device, sealed on the server.
+import { latestKept } from '../../core/device'
 import { holdKey, mintIdentity, publicHalf, type HeldKey } from './identity-key'
 import { currentCopy, keepCurrentCopy, keepOlderCopy, olderCopies, retireCopy, setWorkerCopy } from './key-copies'
 import { openUnderPassword, sealUnderPassword } from './password-seal'
@@ -128,9 +129,10 @@ async function makeFirstKey(
 ): Promise<SetupResult> {
   const { pub, jwk } = await mintIdentity()
   const sealed = password ? await sealUnderPassword(jwk, password) : null
-  if (mine !== held) return otherwise('offline')
   // The server may have it though no answer comes, or though the app is killed before: nobody else has its private half.
   keepOlderCopy(uid, jwk)
+  await latestKept()
+  if (mine !== held) return otherwise('offline')
   try {
     if (!(await api('/e2ee/keys', { method: 'POST', body: { pub, priv_wrapped: sealed } })))
       throw new Error('an empty answer')
