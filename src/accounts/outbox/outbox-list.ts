@@ -22,8 +22,8 @@ function noted(): OutboxItem[] {
 }
 
 /** A page that was killed in the middle of a tap on "send" leaves the words in the queue and in their draft. They are sent once. */
-export function dropSentDrafts(): void {
-  for (const { chat_id, preview } of noted()) {
+export async function dropSentDrafts(): Promise<void> {
+  for (const { chat_id, preview } of await outboxAll()) {
     const draft = app.draftKeyOf(chat_id)
     if (deviceMemory.get(draft)?.trim() === preview) deviceMemory.del(draft)
   }

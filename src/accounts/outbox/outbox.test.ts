@@ -71,6 +71,16 @@ test('three texts typed offline go out after a reload, in order and once: two ta
   ])
 })
 
+test('killed right after the tap on “send”, the app doesn’t offer the queued words as a draft again', async () => {
+  online = false
+  await say(await openTab(server), 'یک')
+  localStorage.setItem('draft:3', 'یک')
+  const { app } = await openTab(server)
+  app.draftKeyOf = id => `draft:${id}`
+  await (await import('./outbox-list')).dropSentDrafts()
+  expect(localStorage.getItem('draft:3')).toBeNull()
+})
+
 test('what was typed while the phone’s clock was a day ahead goes out before what follows once it is right', async () => {
   online = false
   const now = Date.now
