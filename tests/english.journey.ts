@@ -124,13 +124,13 @@ class Walk {
         /* it has one that stays */
       })
     await this.page.waitForTimeout(130)
-    // What still slides in is over the edge.
-    await this.page.waitForFunction(() =>
-      document
-        .getAnimations()
-        .every(({ playState, effect }) => playState !== 'running' || effect?.getComputedTiming().endTime === Infinity),
-    )
-    const { persian, cut } = await look(this.page)
+    let seen = await look(this.page)
+    if (seen.cut.length) {
+      // What still slides in is over the edge.
+      await this.page.waitForTimeout(500)
+      seen = await look(this.page)
+    }
+    const { persian, cut } = seen
     for (const { text, people } of persian) {
       // Names stand inside the app's sentences too, and what the staff has written stands alone.
       const left = this.names.reduce((rest, name) => rest.replaceAll(name, ''), text)

@@ -170,7 +170,9 @@ function wirePhoto(maker: Maker): void {
     toast('این عکس باز نشد — عکسِ دیگری انتخاب کن')
   }
   setTimeout(() => {
-    if (root.isConnected && !els.length && !$('.sx-edit', root)) maker.flash('برای فیلتر، عکس را به چپ و راست بکش')
+    // Whoever has swiped already reads the filter's name.
+    if (root.isConnected && !els.length && !maker.filter && !$('.sx-edit', root))
+      maker.flash('برای فیلتر، عکس را به چپ و راست بکش')
   }, SWIPE_HINT_MS)
 }
 
