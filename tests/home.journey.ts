@@ -78,6 +78,7 @@ test('a service that runs out says so, and the next one is a tap away', async ({
   await expect(page.locator('.power')).toHaveAttribute('data-state', 'idle')
   await page.reload()
   await expect(page.locator('.service-pill')).toContainText(next.note)
+  await page.request.post(`${server.address}/_control/services`, { data: { id: newest.id, used_percent: 24 } })
 })
 
 test('the home moves for a few beats, and then the phone rests', async ({ page }) => {
