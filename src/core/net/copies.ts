@@ -27,8 +27,10 @@ const CLEANED: Record<string, (answer: never) => unknown> = {
 /** The configuration's copy is read before anybody is known. */
 const keyOf = (path: string): string => (path === '/config' ? 'boot:config' : ck(path))
 
+const cleaned = <T>(path: string, data: T): T => (CLEANED[path]?.(data as never) as T | undefined) ?? data
+
 const write = (key: string, path: string, data: unknown): Promise<unknown> =>
-  offPut('kv', key, { v: CLEANED[path]?.(data as never) ?? data, at: serverNow() * 1000 } satisfies Snapshot<unknown>)
+  offPut('kv', key, { v: cleaned(path, data), at: serverNow() * 1000 } satisfies Snapshot<unknown>)
 
 /** Answers nothing when it couldn't be kept. */
 export function snapPut(path: string, data: unknown): Promise<unknown> {
@@ -41,15 +43,20 @@ export async function snapGet<T>(path: string): Promise<Snapshot<T> | null> {
   return copy?.v == null ? null : copy
 }
 
+/** Changes a copy where it lies, so that what comes meanwhile isn't lost. Where there is none, none is made. */
+export function snapChange<T>(path: string, change: (data: T) => T): Promise<boolean> {
+  return offChange<Snapshot<T>>('kv', keyOf(path), copy =>
+    copy?.v == null ? undefined : { ...copy, v: cleaned(path, change(copy.v)) },
+  )
+}
+
 /** What the server has taken of the signed-in user counts at once, also in the copy from which the app opens without a network. */
 export async function changeMe(fields: Partial<User>): Promise<void> {
   const me = Object.assign(S.me!, fields)
   await briefly(
-    offChange<Snapshot<unknown>>('kv', keyOf('/config'), copy => {
-      const config = copy?.v as AppConfig | undefined
-      if (config?.me?.id !== me.id) return undefined
-      return { ...copy!, v: CLEANED['/config']!({ ...config, me: { ...config.me, ...fields } } as never) }
-    }),
+    snapChange<AppConfig>('/config', config =>
+      config.me?.id === me.id ? { ...config, me: { ...config.me, ...fields } } : config,
+    ),
   )
 }
 

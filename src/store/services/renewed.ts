@@ -1,6 +1,5 @@
 import { serverNow } from '../../core/clock'
-import type { Snapshot } from '../../core/net/copies'
-import { ck, offChange } from '../../core/net/offline'
+import { snapChange } from '../../core/net/copies'
 import { held } from '../home/switch-state'
 import type { Service, ServiceList } from '../records'
 import type { RenewalChoice } from './pending-renewal'
@@ -24,9 +23,5 @@ function renewed(service: Service, { mode, gb = 0, days = 0 }: RenewalChoice): S
 export async function noteRenewal(id: number, what: RenewalChoice): Promise<void> {
   const change = (services: Service[]): Service[] => services.map(one => (one.id === id ? renewed(one, what) : one))
   held.services &&= change(held.services)
-  await offChange<Snapshot<ServiceList>>(
-    'kv',
-    ck('/services'),
-    copy => copy && { ...copy, v: { ...copy.v, services: change(copy.v.services) } },
-  )
+  await snapChange<ServiceList>('/services', list => ({ ...list, services: change(list.services) }))
 }

@@ -2,8 +2,7 @@
 import { app } from '../../core/app'
 import { tellFailure } from '../../core/failures'
 import { api } from '../../core/net/api'
-import type { Snapshot } from '../../core/net/copies'
-import { ck, offChange } from '../../core/net/offline'
+import { snapChange } from '../../core/net/copies'
 import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { uiConfirm } from '../../core/ui/questions'
@@ -24,10 +23,10 @@ export async function openTopups(): Promise<TopupRequest[]> {
 
 /** Whoever has just paid finds that on this device, also when the line or the app dies now. */
 function keepOpen(open: readonly TopupRequest[]): void {
-  void offChange<Snapshot<WalletAnswer>>('kv', ck('/wallet'), copy => {
-    const over = copy?.v.topups?.filter(one => !isOpen(one)) ?? []
-    return copy && { ...copy, v: { ...copy.v, topups: [...open, ...over] } }
-  })
+  void snapChange<WalletAnswer>('/wallet', wallet => ({
+    ...wallet,
+    topups: [...open, ...(wallet.topups?.filter(one => !isOpen(one)) ?? [])],
+  }))
 }
 
 /** After each change of the open requests. */
