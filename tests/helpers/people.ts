@@ -32,7 +32,7 @@ export async function signUp(context: BrowserContext, money = 0): Promise<{ user
 
 /** The account's key is open and the realtime link is up. */
 export const ready = (page: Page): Promise<unknown> =>
-  page.waitForFunction(() => vesk.S.e2eeReady && vesk.S.socket?.connected)
+  page.waitForFunction(() => 'vesk' in globalThis && vesk.S.e2eeReady && vesk.S.socket?.connected)
 
 /** Somebody new who looks at the chat list. */
 export async function reader(
