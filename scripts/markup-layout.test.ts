@@ -14,6 +14,11 @@ test.each([
   ],
   ['beside values none', '`\n  ${one}\n  ${two}\n  <b>${three}</b>\n`', '`${one}${two}<b>${three}</b>`'],
   [
+    'a space on one line, too, is layout where no word stands',
+    '`<p>${one} ${two} <b>a b</b> <i>c</i> d <u>e</u></p> ${three}`',
+    '`<p>${one}${two}<b>a b</b><i>c</i> d <u>e</u></p>${three}`',
+  ],
+  [
     'written out, a space stays, and none comes',
     "`\n  ${one}${' '}\n  <b>two</b>\n  ${''}, three\n`",
     "`${one}${' '}<b>two</b>${''}, three`",

@@ -1,4 +1,4 @@
-// The server's one clock. Trials move it forward; whatever falls due on the way happens at once.
+// The server's one clock. Trials move it forward; whatever falls due on the way happens at its own time, before the move is over.
 import { control, done } from './api'
 import { bodyOf, whole } from './checks'
 
@@ -56,7 +56,19 @@ export function later(ms: number, work: () => void): () => void {
 }
 
 function moveClock(ms: number): void {
-  ahead += ms
+  const goal = ahead + ms
+  const next = (): Appointment | undefined => {
+    let first: Appointment | undefined
+    for (const one of appointments) if (one.at <= Date.now() + goal && !(first && first.at <= one.at)) first = one
+    return first
+  }
+  for (let due = next(); due; due = next()) {
+    ahead = Math.max(ahead, due.at - Date.now())
+    clearTimeout(due.timer)
+    appointments.delete(due)
+    due.work()
+  }
+  ahead = goal
   for (const appointment of appointments) wait(appointment)
 }
 

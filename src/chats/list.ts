@@ -209,7 +209,7 @@ function belowRows(query: string, shown: readonly Chat[]): Markup {
   if (more.text || shown.length)
     return answered && searching
       ? html`
-          ${more}${SEARCHING}
+          ${more} ${SEARCHING}
         `
       : more
   if (query) return searching ? SEARCHING : notFound()

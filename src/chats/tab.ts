@@ -52,7 +52,8 @@ export function renderChatsTab(view: HTMLElement): void {
         ${CHIPS.map(
           ([filter, label]) => html`
             <button class="chip" data-filter="${filter}" aria-pressed="${String(filter === S.chatFilter)}">
-              ${label}${
+              ${label}
+              ${
                 filter === 'archived' &&
                 html`
                   <small id="archiveCount"></small>

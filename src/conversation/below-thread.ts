@@ -70,7 +70,8 @@ function locked(chat: Chat): Markup {
       html`
         <button class="button soft wide" id="clDraft">کپیِ پیش‌نویس</button>
       `
-    }${
+    }
+    ${
       chat.type === 'group'
         ? html`
             <p class="locked-note">${I.lock}فقط مدیرانِ گروه می‌توانند پیام بفرستند</p>

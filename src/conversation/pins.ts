@@ -123,7 +123,8 @@ export function renderPinBar(chat: Chat): void {
         html`
           <button class="icon-button muted pin-list" aria-label="فهرست پیام‌های سنجاق‌شده">${icon('layers')}</button>
         `
-      }${mayUnpin(pin, chat) && unpinButton(pin)}
+      }
+      ${mayUnpin(pin, chat) && unpinButton(pin)}
     `),
   )
   if (focused) ($(`[class="${focused}"]`, bar) ?? $('.pin-body', bar))!.focus({ preventScroll: true })

@@ -151,7 +151,8 @@ function drawActions(): void {
         html`
           <button class="button" data-do="reply">${MI.reply}پاسخ</button>
         `
-      }${
+      }
+      ${
         !secret &&
         html`
           <button class="button" data-do="forward">${MI.forward}فوروارد</button>

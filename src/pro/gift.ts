@@ -67,7 +67,8 @@ function personBody(person: GiftRecipient): Markup {
         html`
           <span class="row-line ltr">@${username}</span>
         `
-      }${
+      }
+      ${
         ok === false &&
         html`
           <span class="row-line refused">${why || 'نمی‌شود'}</span>

@@ -17,6 +17,9 @@ const close = (server: Server): Promise<void> =>
     server.close(() => resolve())
   })
 
+/** By itself, or by a signal; its "exit" doesn't come a second time. */
+const hasEnded = ({ exitCode, signalCode }: ChildProcess): boolean => exitCode !== null || signalCode !== null
+
 export class OwnServer {
   private process?: ChildProcess
   private mute?: { server: Server; sockets: Set<Socket> }
@@ -56,7 +59,7 @@ export class OwnServer {
     })
     this.process = started
     for (let tries = 0; tries < 600; tries++) {
-      if (started.exitCode !== null) break
+      if (hasEnded(started)) break
       if (
         await fetch(`${this.address}/api/config`).then(
           answer => answer.ok,
@@ -76,7 +79,7 @@ export class OwnServer {
     await this.speak()
     const stopped = this.process
     this.process = undefined
-    if (!stopped || stopped.exitCode !== null) return
+    if (!stopped || hasEnded(stopped)) return
     stopped.kill(how)
     await once(stopped, 'exit')
   }

@@ -35,7 +35,8 @@ export async function secretVerifySheet(chatId: number): Promise<void> {
           هم دقیقاً همین باشد، یعنی هیچ‌کس وسط نیست و هیچ‌کس جز شما دو نفر نمی‌تواند این پیام‌ها را بخواند.
         </p>
       `
-    }${
+    }
+    ${
       signs
         ? html`
             <p class="signs">

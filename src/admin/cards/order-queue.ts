@@ -51,7 +51,8 @@ function tabs({ counts }: Queue): Markup {
       const urgent = key === 'open' || key === 'quote'
       return html`
         <button type="button" class="chip" data-tab="${key}" aria-pressed="${String(key === view.tab)}">
-          ${label}${
+          ${label}
+          ${
             count > 0 &&
             (urgent
               ? html`

@@ -20,7 +20,8 @@ const open = (guard = false, more = html``): Promise<unknown> =>
   admLoad('تونل', read, now => ({
     guard,
     body: html`
-      ${admSwitch('state', now)}${admFold(
+      ${admSwitch('state', now)}
+      ${admFold(
         'افزودن',
         html`
           ${admField('link', 'لینک')}
@@ -28,7 +29,8 @@ const open = (guard = false, more = html``): Promise<unknown> =>
           <p class="adm-err" hidden></p>
         `,
         { errScope: true },
-      )}${more}
+      )}
+      ${more}
     `,
   }))
 const lost = new ApiError('دیر', { timeout: true })

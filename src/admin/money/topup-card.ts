@@ -38,7 +38,7 @@ function payment(topup: AdminTopup): Markup {
     <span class="muted adm-own-line">کارت‌به‌کارت · مبلغِ دقیق:${' '}</span>
     <b>
       <span class="ltr">${figure}</span>
-      ${' '}${unit}
+      ${' '} ${unit}
     </b>
     ${rial > 0 && admCopyBtn(rial)}
   `

@@ -72,7 +72,8 @@ export function adminActivitySheet(user?: AnyUser): void {
               whose
                 ? html`
                     <bdi>${whose.display_name}</bdi>
-                    ${' '}${
+                    ${' '}
+                    ${
                       whose.username &&
                       html`
                         <span class="ltr">@${whose.username}</span>

@@ -41,7 +41,7 @@ function line({ at, text, icon, device, ip, by, sys }: ActivityEntry, byStaff: s
       `,
     by &&
       html`
-        ${byStaff}${' '}
+        ${byStaff} ${' '}
         <span class="ltr">@${by.username}</span>
       `,
     sys && 'خودکار',
@@ -50,11 +50,11 @@ function line({ at, text, icon, device, ip, by, sys }: ActivityEntry, byStaff: s
     <div class="row adm-log">
       <span class="adm-log-ic" aria-hidden="true">${icon || '•'}</span>
       <div class="row-body">
-        <p>${name}${text}</p>
+        <p>${name} ${text}</p>
         <small>
           ${facts.map(
             (fact, place) => html`
-              ${place > 0 && ' · '}${fact}
+              ${place > 0 && ' · '} ${fact}
             `,
           )}
         </small>

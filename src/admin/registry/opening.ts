@@ -58,7 +58,7 @@ export function admRowHtml(tool: AdminTool, home?: AdminHome): Markup {
         <span class="row-title">${tool.t}</span>
         <span class="row-line">${sub || tool.sub}</span>
       </span>
-      ${end}${SET_IC.chev}
+      ${end} ${SET_IC.chev}
     </button>
   `
 }

@@ -174,7 +174,8 @@ async function findPeople(words: string, results: HTMLElement, search: Opening):
       ? block(
           'کاربران',
           html`
-            ${rows}${
+            ${rows}
+            ${
               !users &&
               html`
                 <p class="adm-note">جستجوی کاربران انجام نشد — دوباره بنویس.</p>

@@ -69,7 +69,8 @@ export function admMoveHtml(move?: MoveState): Markup {
             ? `${bundle.version ? `نسخهٔ ${faNum(bundle.version)} · ` : ''}${fmtBytes(bundle.size)} · ${admAgo(bundle.at)}${age! > STALE_S ? ' — کهنه است' : ''}`
             : 'هنوز ساخته نشده',
           !!bundle,
-        )}${line(
+        )}
+        ${line(
           'آخرین پشتیبانِ دیتابیس',
           'db',
           db ? `${fmtBytes(db.size)} · ${admAgo(db.at)}` : 'هنوز پشتیبانی نیست',

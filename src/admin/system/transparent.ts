@@ -49,7 +49,7 @@ const OFF = html`
 function controls(on: boolean, family: boolean, kept: boolean): Markup {
   if (family)
     return html`
-      ${FAMILY}${on && OFF}
+      ${FAMILY} ${on && OFF}
     `
   if (!on)
     return html`

@@ -75,7 +75,7 @@ function batchSheet(files: File[], chat: Chat): void {
           `,
         )}
       </div>
-      ${CAPTION}${BUTTONS}
+      ${CAPTION} ${BUTTONS}
     `,
     panel => {
       whenGone(panel.parentElement!, () => {

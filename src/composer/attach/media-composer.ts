@@ -65,7 +65,8 @@ export function mediaComposer(file: File, chat: Chat): void {
               <b class="badge" hidden></b>
             </button>
           `
-        }${
+        }
+        ${
           photo &&
           html`
             <button class="icon-button" data-edit aria-label="ویرایش">${CROP_IC}</button>

@@ -71,7 +71,8 @@ export function sendSheet(file: File, chat: Chat, asFile = false): void {
             `
           : fileCard(file, asFile ? NOT_SHOWN : undefined)
       }
-      ${CAPTION}${
+      ${CAPTION}
+      ${
         gif &&
         chat.type === 'private' &&
         html`
@@ -83,7 +84,8 @@ export function sendSheet(file: File, chat: Chat, asFile = false): void {
             <b class="row-end action"></b>
           </button>
         `
-      }${BUTTONS}
+      }
+      ${BUTTONS}
     `,
     panel => {
       let choice = ORDINARY

@@ -84,7 +84,8 @@ function draw(page: HTMLElement, chat: Chat, { mine, gif_packs: packs }: typeof 
               )}
             </div>
           `
-        }${sections.map(
+        }
+        ${sections.map(
           ([name, content], at) => html`
             <section data-section="${at}">
               <h3>${name}</h3>

@@ -28,7 +28,8 @@ export function reactionsRow(reactions: readonly Reaction[], room: Markup | null
             ${faces && users.length <= 2 ? users.map(rxFace) : faNum(users.length)}
           </button>
         `,
-      )}${room}
+      )}
+      ${room}
     </div>
   `
 }

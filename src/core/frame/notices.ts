@@ -10,7 +10,8 @@ import { emptyState } from '../ui/states'
 export function renderMaintenance(view: HTMLElement, label: string): void {
   view.replaceChildren(
     nodes(html`
-      ${shopHeader(label)}${emptyState({
+      ${shopHeader(label)}
+      ${emptyState({
         icon: SET_IC.wrench,
         title: `${label} موقتاً در دست تعمیر است`,
         line: S.maintMsg || 'این بخش به‌زودی دوباره فعال می‌شود. ممنون از صبرتان 🙏',

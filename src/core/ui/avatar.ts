@@ -37,7 +37,8 @@ export function avatarHtml(
         html`
           <img src="${photo}" alt="" loading="lazy" decoding="async" />
         `
-      }${
+      }
+      ${
         online &&
         html`
           <i class="online"></i>

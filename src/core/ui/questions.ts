@@ -106,7 +106,8 @@ export function askConfirm({
           html`
             <h2>${title}</h2>
           `
-        }${
+        }
+        ${
           body &&
           html`
             <p class="question">${body}</p>

@@ -27,7 +27,8 @@ export const picks = (label: string, rows: Markup[]): Markup => html`
 /** What an option is called, with its badge. */
 export const optionName = ({ title, badge }: Pick<ServiceOption, 'title' | 'badge'>): Markup => html`
   <b>
-    ${title}${
+    ${title}
+    ${
       badge &&
       html`
         <span class="tag orange">${badge}</span>
@@ -46,18 +47,21 @@ function optionRow(option: ServiceOption, chosen: boolean, listed: string | unde
       aria-checked="${String(chosen)}"
       ${soldout && attributes` disabled`}>
       <span class="pick-words">
-        ${optionName(option)}${
+        ${optionName(option)}
+        ${
           sub &&
           html`
             <small>${sub}</small>
           `
-        }${
+        }
+        ${
           !soldout &&
           instantOf(option, listed) &&
           html`
             <small class="instant">${icon('zap')}تحویلِ فوری</small>
           `
-        }${
+        }
+        ${
           !soldout &&
           left !== undefined &&
           left <= FEW &&
@@ -71,7 +75,7 @@ function optionRow(option: ServiceOption, chosen: boolean, listed: string | unde
           soldout
             ? 'ناموجود'
             : html`
-                ${faMoney(price)}${' '}
+                ${faMoney(price)} ${' '}
                 <small>تومان</small>
               `
         }

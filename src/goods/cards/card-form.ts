@@ -59,7 +59,8 @@ function boxesOf(card: ServiceCard): CardField[] {
 
 function box({ id, label, type, required, ph, help, choices = [] }: CardField, value = ''): Markup {
   const name = html`
-    ${label}${' '}${
+    ${label} ${' '}
+    ${
       required
         ? html`
             <span class="must" title="الزامی">*</span>

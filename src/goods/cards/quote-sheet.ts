@@ -31,7 +31,8 @@ export function quoteMarkup(card: ServiceCard, option?: { id: string }, typed?: 
           one => html`
             <button class="pick" role="radio" data-option="${one.id}" aria-checked="${String(one.id === option?.id)}">
               <span class="pick-words">
-                ${optionName(one)}${
+                ${optionName(one)}
+                ${
                   one.sub &&
                   html`
                     <small>${one.sub}</small>

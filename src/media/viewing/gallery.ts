@@ -70,7 +70,8 @@ function openPages(items: ViewerItem[], at: number, { toMessage, onDelete }: Pag
         html`
           <button class="icon-button" data-delete aria-label="حذف">${I.trash}</button>
         `
-      }${
+      }
+      ${
         toMessage &&
         html`
           <button class="viewer-goto" data-goto>رفتن به پیام${I.chevron}</button>

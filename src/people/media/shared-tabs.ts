@@ -37,7 +37,7 @@ export async function buildSharedTabs(layer: HTMLElement, chatId: number): Promi
         ${kinds.map(
           kind => html`
             <button class="chip" role="tab" data-kind="${kind}">
-              ${SHARED_TABS[kind]}${' '}
+              ${SHARED_TABS[kind]} ${' '}
               <small>${faNum(counts[kind])}</small>
             </button>
           `,

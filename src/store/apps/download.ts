@@ -185,7 +185,7 @@ function drawPlatform(body: HTMLElement, platform: Platform, bits: number): void
         ${Object.entries(DL_PLATS).map(
           ([key, [label, art]]) => html`
             <button role="tab" data-platform="${key}" aria-selected="${String(key === platform)}">
-              ${art}${label}
+              ${art} ${label}
             </button>
           `,
         )}

@@ -83,7 +83,8 @@ function ownBar({ display_name, username, avatar }: User): Markup {
   return html`
     <header class="home-bar">
       <button class="person" data-open="accounts">${person}</button>
-      ${themeButton()}${
+      ${themeButton()}
+      ${
         !sectionHidden('wallet') &&
         html`
           <button class="wallet-chip" data-tab="wallet">

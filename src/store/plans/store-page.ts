@@ -94,7 +94,8 @@ function notesHtml(notes: readonly string[]): Markup {
         <section class="store-note" aria-label="نکته‌های مهم">
           ${SET_IC.mega}
           <div>
-            ${list(notes.slice(0, 2))}${
+            ${list(notes.slice(0, 2))}
+            ${
               notes.length > 2 &&
               html`
                 <details>
@@ -144,7 +145,8 @@ function shelfButton({ key, title, sub, icon, on, orders_only }: Shelf, chosen: 
         html`
           <small class="one-line">${sub}</small>
         `
-      }${
+      }
+      ${
         !on &&
         !orders_only &&
         html`

@@ -128,7 +128,7 @@ function drawList(): void {
   const chosen = S.cfgFilter!
   const tab = ([key, [label, takes]]: [string, (typeof FILTERS)[Filter]]): Markup => html`
     <button data-filter="${key}" aria-pressed="${String(key === chosen)}">
-      ${label}${' '}
+      ${label} ${' '}
       <small>${faNum(services.filter(takes).length)}</small>
     </button>
   `

@@ -71,7 +71,8 @@ export function serviceCardHtml(service: Service): Markup {
                 html`
                   <button class="button soft small" data-renew>تمدید</button>
                 `
-        }${I.chevron}
+        }
+        ${I.chevron}
       </div>
       <div class="service-panel" hidden></div>
     </article>

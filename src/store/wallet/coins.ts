@@ -51,7 +51,7 @@ export function cryptoPaySheet({
       </h3>
       <div class="pay-box">
         <b class="pay-figure ltr">
-          ${crypto_amount}${' '}
+          ${crypto_amount} ${' '}
           <small>${crypto_cur}</small>
         </b>
         <button class="button small soft" data-copy="sum">${I.copy}کپی</button>

@@ -106,7 +106,8 @@ async function openSeenSheet(viewer: Viewer, asked: SeenTab = 'views'): Promise<
         ${tabs.map(
           ({ key, label, count }) => html`
             <button role="tab" data-tab="${key}" aria-selected="${String(key === shown.key)}">
-              ${label}${
+              ${label}
+              ${
                 count !== undefined &&
                 html`
                   ${' '}

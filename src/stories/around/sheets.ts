@@ -35,7 +35,8 @@ export function saveSheet({ title, note, body, button, save }: SaveSheet): {
           html`
             <p class="story-note">${note}</p>
           `
-        }${body}
+        }
+        ${body}
         <button class="button main wide">${button}</button>
       </form>
     `,

@@ -41,7 +41,8 @@ export async function paintHighlights(box: HTMLElement, userId: number, leave?: 
                   جدید
                 </button>
               `
-            }${highlights.map(
+            }
+            ${highlights.map(
               one => html`
                 <button class="highlight" data-highlight="${one.id}">
                   ${hlCover(one)}
