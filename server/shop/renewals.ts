@@ -30,7 +30,8 @@ function pay(me: Account, service: StoredService, price: number, { expect, ...sa
 function renew(me: Account, service: StoredService, how: 'renew' | 'auto', expect?: number): void {
   const { service_type } = service
   const { gb, days: bought } = service.plan ?? service
-  const days = bought || 30
+  const days = bought || (service.expiry_at ? 30 : 0)
+  if (!gb && !days) throw new Refusal('این سرویس نه انقضا دارد نه سقفِ حجم — تمدید نمی‌خواهد', 409)
   const plan = plansFor(me).find(one => one.service_type === service_type && one.gb === gb && one.days === days)
   if (!plan && !gb) throw new Refusal('این پلن دیگر فروخته نمی‌شود — پلنِ دیگری انتخاب کن', 409)
   const full = plan?.price ?? customPrice(service_type, gb, days, me)
@@ -40,11 +41,14 @@ function renew(me: Account, service: StoredService, how: 'renew' | 'auto', expec
   begin(service)
 }
 
-/** What is left stays; a service that has ended goes on from now. */
+/** What is left stays; a service that has ended goes on from now, and one without an end only takes volume. */
 function add(me: Account, service: StoredService, gb: number, days: number, expect?: number): void {
   const { gb_steps, day_steps } = pricing().renew
   if (!service.gb) throw new Refusal('حجمِ این سرویس نامحدود است — همان پلن را تمدید کن', 409)
-  if (!gb_steps.includes(gb) || !day_steps.includes(days)) throw new Refusal('این حجم و مدت فروخته نمی‌شود', 409)
+  // Older builds sell days for it too, which would change nothing.
+  if (!service.expiry_at && days) throw new Refusal('این سرویس انقضا ندارد و فقط حجم می‌گیرد — برنامه را به‌روز کن', 409)
+  if (!gb_steps.includes(gb) || (service.expiry_at && !day_steps.includes(days)))
+    throw new Refusal('این حجم و مدت فروخته نمی‌شود', 409)
   const price = customPrice(service.service_type, gb, days, me)
   pay(me, service, price, { how: 'add', title: sizeName(gb, days), expect })
   const client = clientOf(service.id)!

@@ -175,6 +175,39 @@ test('renewed meanwhile by itself or elsewhere: nothing is paid, and the sheet s
   expect(vi.mocked(api).mock.calls.map(([path]) => path)).not.toContain('/services/4/renew')
 })
 
+test('a service without an end stays so, and volume alone is sold for it', async () => {
+  S.me!.wallet_balance = 900_000
+  Object.assign(S, { area: 'shop', tab: 'home' })
+  let row = { ...renewal({}).service, days: 0, expiry_at: null, gb_left: 1 }
+  const sent: unknown[] = []
+  vi.mocked(api).mockImplementation(async (path, { body } = {}) => {
+    if (path === '/services/4/renew') sent.push(body)
+    return path === '/services'
+      ? { services: [row] }
+      : {
+          plans: [plan(1, 'regular', 125_000), { ...plan(2, 'regular', 200_000), days: 0 }],
+          pricing: { regular: { gb: 4000, day: 1000 } },
+          balance: 900_000,
+        }
+  })
+  await renewSheet(4, 'regular', row)
+  expect([$('.sheet h2')!.textContent, $('[data-price]')!.textContent]).toEqual([
+    '۲۰ گیگ · بدونِ انقضا',
+    expect.stringContaining('۲۰۰,۰۰۰'),
+  ])
+  $('[data-add]')!.click()
+  expect([$$('[data-days]').length, $('[data-price]')!.textContent]).toEqual([0, expect.stringContaining('۴۰,۰۰۰')])
+  // Renewed on another phone meanwhile, which only its volume tells.
+  row = { ...row, gb_left: 20 }
+  $('[data-pay]')!.click()
+  await vi.waitFor(() => expect($('.store-note')?.textContent).toContain('۲۰ گیگ'))
+  $('[data-add]')!.click()
+  $('[data-pay]')!.click()
+  await vi.waitFor(() =>
+    expect(sent).toEqual([expect.objectContaining({ mode: 'add', gb: 10, days: 0, expect: 40_000 })]),
+  )
+})
+
 test('two plans of one size are two purchases, and a lost answer repeats only its own', async () => {
   S.me!.wallet_balance = 900_000
   const keys: unknown[] = []
