@@ -46,16 +46,21 @@ function units(): Count {
 
 const PLAYWRIGHT = ['node_modules/@playwright/test/cli.js', 'test']
 
-function journeys(): Count {
+/** Those that measure sound and picture run when nothing else does. */
+const JOURNEYS = { journeys: ['--grep-invert=@alone'], alone: ['--grep=@alone', '--workers=1'] }
+
+function journeys(): Count[] {
   if (CHROMIUM) {
-    return run(
-      [...PLAYWRIGHT, '--reporter=list,json'],
-      `${REPORTS}/journeys.json`,
-      ({ stats }: { stats: { expected: number; flaky: number; unexpected: number; skipped: number } }) => ({
-        passed: stats.expected + stats.flaky,
-        failed: stats.unexpected,
-        skipped: stats.skipped,
-      }),
+    return Object.entries(JOURNEYS).map(([name, which]) =>
+      run(
+        [...PLAYWRIGHT, ...which, '--reporter=list,json'],
+        `${REPORTS}/${name}.json`,
+        ({ stats }: { stats: { expected: number; flaky: number; unexpected: number; skipped: number } }) => ({
+          passed: stats.expected + stats.flaky,
+          failed: stats.unexpected,
+          skipped: stats.skipped,
+        }),
+      ),
     )
   }
   const list = spawnSync(process.execPath, [...PLAYWRIGHT, '--list'], { encoding: 'utf8' }).stdout
@@ -63,11 +68,11 @@ function journeys(): Count {
   console.log(
     `\nNo Chromium on PATH, so ${skipped} journeys were not run. Debian: apt-get install chromium fonts-noto-color-emoji`,
   )
-  return { passed: 0, failed: process.env.CI ? 1 : 0, skipped }
+  return [{ passed: 0, failed: process.env.CI ? 1 : 0, skipped }]
 }
 
 buildPage(OUT, 'trial')
-const counts = [units(), journeys()]
+const counts = [units(), ...journeys()]
 const sum = (kind: keyof Count): number => counts.reduce((total, count) => total + count[kind], 0)
 const skipped = sum('skipped')
 console.log(`\n${sum('passed')} passed, ${sum('failed')} failed${skipped ? `, ${skipped} skipped` : ''}`)

@@ -43,7 +43,8 @@ async function hears(one: Someone, within: number): Promise<void> {
     .toBeGreaterThan(packets + 10)
 }
 
-test('a link that falls to 100 kbit/s: the voice stays whole and near, the picture moves, and comes back', async ({
+// Beside other browsers it would measure how little processor they leave.
+test('a link that falls to 100 kbit/s: the voice stays whole and near, the picture moves, and comes back @alone', async ({
   browser,
   server,
 }) => {

@@ -76,10 +76,9 @@ const killed = [
     path: '/api/orders',
     reads: true,
     says: /خریدِ «۲۰ گیگ» انجام شده بود/,
-    tap: async (page: Page) => {
+    choose: async (page: Page) => {
       await page.evaluate(() => vesk.switchTab('store'))
       await choose(page)
-      await pay(page).click()
     },
   },
   {
@@ -87,15 +86,14 @@ const killed = [
     path: '/api/services/',
     reads: false,
     says: /این تمدید قبلاً ثبت شده بود/,
-    tap: async (page: Page) => {
+    choose: async (page: Page) => {
       await page.evaluate(() => vesk.switchTab('myconfigs'))
       await page.locator('.service [data-open]').first().click()
       await page.getByRole('button', { name: 'تمدید سرویس' }).click()
-      await page.getByRole('dialog').locator('[data-pay]').click()
     },
   },
 ]
-for (const { what, path, reads, says, tap } of killed) {
+for (const { what, path, reads, says, choose: toTheTill } of killed) {
   test(`the browser is killed while it pays for ${what}; one charge`, async ({ server }) => {
     test.slow()
     const phone = await Phone.of('sara', server.address)
@@ -107,7 +105,8 @@ for (const { what, path, reads, says, tap } of killed) {
       const before = await sold()
       const asked = page.waitForRequest(request => request.method() === 'POST' && request.url().includes(path))
       await mishap(server, path, 'delay', 1000)
-      await tap(page)
+      await toTheTill(page)
+      await page.locator('.sheet [data-pay]').click()
       await asked
       await phone.kill()
       await expect.poll(sold).toBe(before + 1)
@@ -115,8 +114,12 @@ for (const { what, path, reads, says, tap } of killed) {
 
       if (!reads) await mishap(server, '/api/wallet', 'refuse')
       page = await phone.start()
-      await clear(server)
-      if (!reads) await tap(page)
+      if (!reads) {
+        await toTheTill(page)
+        // Not before the tap itself: the app would find it out first, and ask.
+        await clear(server)
+        await page.locator('.sheet [data-pay]').click()
+      }
       await expect(page.getByText(says)).toBeVisible()
       expect(await sold()).toBe(before + 1)
     } finally {
