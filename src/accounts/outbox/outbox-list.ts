@@ -25,7 +25,7 @@ function noted(): OutboxItem[] {
 export async function dropSentDrafts(): Promise<void> {
   for (const { chat_id, preview } of await outboxAll()) {
     const draft = app.draftKeyOf(chat_id)
-    if (deviceMemory.get(draft)?.trim() === preview) deviceMemory.del(draft)
+    if (app.draftOf(draft).trim() === preview) app.keepDraft(draft, '')
   }
 }
 
@@ -94,17 +94,18 @@ export async function changeWaiting(
 }
 
 /**
- * The message is on the device when this returns, before its promise settles. False when the queue is full of messages that
- * may still go: none is ever dropped for a newer one. Refused ones don't count, they wait for their writer.
+ * The message is on the device when this returns, before its promise settles. Tells where it waits: only on this page when the
+ * device refuses it, nowhere when the queue is full of messages that may still go: none is ever dropped for a newer one. Refused
+ * ones don't count, they wait for their writer.
  */
-export async function addWaiting(item: OutboxItem): Promise<boolean> {
-  deviceMemory.setJson(noteOf(item.cid), item)
+export async function addWaiting(item: OutboxItem): Promise<'device' | 'page' | 'nowhere'> {
+  const isNoted = deviceMemory.setJson(noteOf(item.cid), item)
   let added = false
   await changeWaiting(item.cid, (_, all) => {
     added = [...all.values()].filter(({ cid, failed }) => !failed && cid !== item.cid).length < MOST_WAITING
     return added ? item : null
   })
-  return added
+  return !added ? 'nowhere' : isNoted || !unstored.has(item.cid) ? 'device' : 'page'
 }
 
 /** True when it was there. */

@@ -76,7 +76,10 @@ test('killed right after the tap on “send”, the app doesn’t offer the queu
   await say(await openTab(server), 'یک')
   localStorage.setItem('draft:3', 'یک')
   const { app } = await openTab(server)
-  app.draftKeyOf = id => `draft:${id}`
+  Object.assign(app, {
+    draftKeyOf: (id: number) => `draft:${id}`,
+    keepDraft: (key: string) => localStorage.removeItem(key),
+  })
   await (await import('./outbox-list')).dropSentDrafts()
   expect(localStorage.getItem('draft:3')).toBeNull()
 })
@@ -316,4 +319,18 @@ test('on a full phone messages still go out, and none comes back', async () => {
   expect(await takeBack(cid!)).toBe(true)
   await settled()
   expect(server.deleted[0]).toBe(102)
+})
+
+test('what no store of the device takes goes out with a link; without one its writer keeps it, and is told', async () => {
+  const tab = await openTab(server)
+  const full = (): never => {
+    throw new DOMException('full', 'QuotaExceededError')
+  }
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(full)
+  vi.spyOn(localStorage, 'setItem').mockImplementation(full)
+  expect(await tab.app.e2eeSendText(group, 'بی‌جا')).toBe(false)
+  expect([await tab.app.outboxAll(), toastText()]).toEqual([[], expect.stringContaining('روی گوشی جا نیست')])
+  await tab.connect()
+  expect(await tab.app.e2eeSendText(group, 'رفت')).toBe(true)
+  await vi.waitFor(async () => expect(await opened(tab)).toEqual(['رفت']))
 })

@@ -18,6 +18,8 @@ import type { OutboxItem, SendAck, SendOutcome, SendPayload } from '../types'
 
 const SAY = {
   full: 'صفِ ارسال پر است — بعد از فرستاده شدنِ پیام‌های قبلی دوباره بفرست',
+  noRoom: 'روی گوشی جا نیست — با وصل شدن اینترنت دوباره بفرست',
+  stayOpen: 'روی گوشی جا نیست — تا ارسال نشده، برنامه را نبند',
   leaving: 'در حال ارسال است — دیگر لغو نمی‌شود',
   gone: 'این پیام همین الان فرستاده شد',
   rate: 'پیام‌ها زیاد شد — بقیه چند ثانیهٔ دیگر خودکار فرستاده می‌شوند',
@@ -28,13 +30,16 @@ const NO_ANSWER_MS = 15_000
 /** Seconds until missing keys are asked for again. */
 const KEYS_AGAIN = 15
 
+/** What leaves at once is gone by then. */
+const SOON_MS = 2000
+
 /** A stored message has taken its bubble's place by then. */
 const DRAWN_MS = 2000
 
 /** How long a message may keep the others waiting for the keys that it is sealed with. Those known of a group come after four seconds. */
 const KEYS_MS = 6000
 
-/** Queues a message in the moment of the call; null when the queue turns out to be full, and the user has been told. */
+/** Queues a message in the moment of the call; null when it can't wait here, and the user has been told. */
 export async function outboxAdd(
   payload: SendPayload,
   preview = '',
@@ -42,13 +47,21 @@ export async function outboxAdd(
   more: Pick<OutboxItem, 'unsealed' | 'edits' | 'tried'> & { at?: number } = {},
 ): Promise<OutboxItem | null> {
   const item: OutboxItem = { cid: payload.cid, chat_id: payload.chat_id, payload, at: sentAt(), preview, type, ...more }
-  if (!(await addWaiting(item))) {
-    toast(SAY.full)
+  const place = await addWaiting(item)
+  // Closing the app would lose it: with a link it leaves now, without one its writer keeps it.
+  const isLost = place === 'page' && !linked() && (await outboxDrop(item.cid))
+  if (isLost || place === 'nowhere') {
+    toast(isLost ? SAY.noRoom : SAY.full)
     return null
   }
+  if (place === 'page') setTimeout(() => void warnOf(item), SOON_MS)
   if (S.activeChat?.id === item.chat_id) void renderPendingBubbles()
   void renderOfflineBar(isOffline())
   return item
+}
+
+async function warnOf({ cid }: OutboxItem): Promise<void> {
+  if ((await outboxAll()).some(item => item.cid === cid && !item.failed)) toast(SAY.stayOpen)
 }
 
 let flushing: Promise<void> | null = null

@@ -86,6 +86,17 @@ test('words taken back join the draft, not the message that is being edited', as
   await vi.waitFor(() => expect(field().value).toBe('پیش‌نویس\nحرف'))
 })
 
+test('their chat left meanwhile, they join a draft that a full device has refused to store', async () => {
+  const keepDraft = vi.fn()
+  Object.assign(app, { draftKeyOf: String, draftOf: () => 'پیش‌نویس', keepDraft })
+  await outboxAdd({ chat_id: 3, type: 'text', cid: 'a' }, 'حرف')
+  await vi.waitFor(() => expect(S.messages).toHaveLength(1))
+  await pendingMenu(S.messages[0]!)
+  S.activeChat = null
+  $$('.ctx-row')[0]!.click()
+  await vi.waitFor(() => expect(keepDraft.mock.calls).toEqual([['3', 'پیش‌نویس\nحرف']]))
+})
+
 test('a refused message offers another try', async () => {
   await outboxAdd({ chat_id: 3, type: 'text', cid: 'a' }, 'حرف')
   await vi.waitFor(() => expect(S.messages).toHaveLength(1))

@@ -1,6 +1,5 @@
 // What can be done with a message that the server doesn't have yet.
 import { app } from '../../core/app'
-import { deviceMemory } from '../../core/device'
 import { $ } from '../../core/dom'
 import { S } from '../../core/state'
 import { copyToast } from '../../core/ui/copy-toast'
@@ -65,7 +64,7 @@ function giveBack({ chat_id, text: words }: Message): void {
   if (!input) {
     // Its chat was left meanwhile: they wait there.
     const draft = app.draftKeyOf(chat_id)
-    const written = deviceMemory.get(draft)
+    const written = app.draftOf(draft)
     return app.keepDraft(draft, written ? `${written}\n${words}` : words)
   }
   // Words taken back are no part of the message that is being edited.
