@@ -346,7 +346,9 @@ test('an open chat that the server’s list twice lacks is left, unless words wa
     S.activeChat = null
   })
   let waiting: object[] = [{ chat_id: 7 }]
+  let draft = ''
   Object.assign(app, {
+    draftOf: () => draft,
     closeChat,
     closeProfileOverlay: vi.fn(),
     outboxAll: async () => waiting,
@@ -360,10 +362,10 @@ test('an open chat that the server’s list twice lacks is left, unless words wa
   await refreshChats()
   expect(closeChat).not.toHaveBeenCalled()
   waiting = []
-  deviceMemory.set('draft:7', 'half written')
+  draft = 'half written, and refused by a full device'
   await refreshChats()
   expect(closeChat).not.toHaveBeenCalled()
-  deviceMemory.del('draft:7')
+  draft = ''
   await refreshChats()
   await vi.waitFor(() => expect(closeChat).toHaveBeenCalledOnce())
 })
@@ -400,6 +402,7 @@ test('so does what was half written for a group that its writer was taken out of
     E2EE_BODY_MAX: 12_000,
     outboxAll: async () => [],
     draftKeyOf: (id: number) => `draft:${id}`,
+    draftOf: (key: string) => deviceMemory.get(key) ?? '',
   })
   for (const id of [7, 8]) deviceMemory.set(`draft:${id}`, 'نیمه')
   const notes = { id: 3, type: 'saved' }

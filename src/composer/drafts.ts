@@ -18,9 +18,15 @@ export function draftKeyOf(chatId: number): string {
 /** What a full device didn't take: it is kept as long as this page. */
 const unkept = new Map<string, string>()
 
-/** What belongs into the field. */
+/** What belongs into the field. Nobody reads a draft where it is stored: the newest words may not lie there. */
 export function draftOf(key: string): string {
   return unkept.get(key) ?? deviceMemory.get(key) ?? ''
+}
+
+/** Chats in which something may be begun; another account's are among them. */
+export function draftChats(): Set<number> {
+  const keys = [...deviceMemory.keys(), ...unkept.keys()].filter(key => key.startsWith('draft:'))
+  return new Set(keys.map(key => Number(key.slice(key.lastIndexOf(':') + 1))))
 }
 
 export function keepDraft(key: string, words: string): void {

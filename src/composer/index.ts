@@ -4,7 +4,7 @@ import { overlay } from '../core/frame/layers'
 import { S } from '../core/state'
 import type { Message } from '../conversation/types'
 import { clearEdit, clearReply, setEdit, setReply } from './bars'
-import { draftKeyOf, keepDraft } from './drafts'
+import { draftChats, draftKeyOf, draftOf, keepDraft } from './drafts'
 import { sendFile } from './upload/file-send'
 import { downscaleImage } from './attach/image-work'
 import { confirmMedia, confirmMediaBatch } from './attach/late-sheets'
@@ -37,6 +37,8 @@ const composer = {
   clearReply,
   clearEdit,
   draftKeyOf,
+  draftOf,
+  draftChats,
   keepDraft,
   chatMembersAll,
   typingLabel,

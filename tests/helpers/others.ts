@@ -13,13 +13,15 @@ const silent: object = new Proxy(() => undefined, {
   get: (_, name) => (typeof name === 'string' && name !== 'then' ? silent : undefined),
 })
 let sentAt = 0
-/** Every answer of the server sets the outbox going, and whoever needs the messenger waits for it. */
+/** Every answer of the server sets the outbox going, whoever needs the messenger waits for it, and each row asks for a draft. */
 const always: Record<string, unknown> = {
   outboxFlush: async () => undefined,
   outboxAll: async () => [],
   filesOnTheirWay: async () => [],
   sentAt: () => (sentAt = Math.max(Date.now(), sentAt + 1)),
   messenger: async () => undefined,
+  draftOf: (key: string) => localStorage.getItem(key) ?? '',
+  draftChats: () => new Set(Object.keys(localStorage).map(key => Number(key.split(':').at(-1)))),
 }
 
 /** In the app all subsystems are there. What a test doesn't play of them is silent: it does nothing and answers nothing. */

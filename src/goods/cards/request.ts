@@ -1,6 +1,5 @@
 // Asking support for a service in a chat. The request waits in the composer: nothing is sent in the customer's name.
 import { app } from '../../core/app'
-import { deviceMemory } from '../../core/device'
 import { $ } from '../../core/dom'
 import { tellFailure, wordsOf } from '../../core/failures'
 import { faNum } from '../../core/format'
@@ -42,7 +41,7 @@ export function requestService(card: ServiceCard | undefined, button: HTMLButton
         body: { id: card?.id ?? 'other' },
       })
       const draft = app.draftKeyOf(chat_id)
-      app.keepDraft(draft, withRequest(deviceMemory.get(draft) ?? '', outside.words(text)))
+      app.keepDraft(draft, withRequest(app.draftOf(draft), outside.words(text)))
       await app.refreshChats()
       if (!stays()) return
       closeSheet()
