@@ -377,6 +377,34 @@ test('killed while a film goes up, the app sends it at its next start: once, tho
   }
 })
 
+test('of two windows side by side the one that stays sends what the closed one was uploading; words sent in one stand in no other field', async ({
+  browser,
+  server,
+  request,
+}) => {
+  const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
+  const chat = await chatOf(ann, ben)
+  const beside = await ann.context.newPage()
+  await beside.goto('/')
+  await ready(beside)
+  const field = (page: Page) => page.locator('#msgInput')
+  for (const page of [ann.page, beside]) await page.evaluate(id => vesk.app.openChat(id), chat)
+  await field(ann.page).fill('فقط یک بار')
+  await expect(field(beside)).toHaveValue('فقط یک بار')
+  await field(ann.page).press('Enter')
+  await expect(field(beside)).toHaveValue('')
+
+  await pick(ann.page, film(10))
+  await request.post('/_control/mishaps', { data: { path: '/api/upload/chunk', kind: 'delay', ms: 1500 } })
+  const before = chunksOf(ann.page)
+  await go(ann.page)
+  await expect.poll(() => before.length, { timeout: 20_000 }).toBeGreaterThan(0)
+  await ann.page.close()
+  await request.delete('/_control/mishaps')
+  await open(ben.page, chat)
+  await expect(ben.page.locator('.msg')).toHaveCount(2, { timeout: 30_000 })
+})
+
 test('an album with a huge, an empty and a broken file: each has its sentence, the rest arrives in order with its words', async ({
   browser,
   server,

@@ -213,3 +213,13 @@ test('the new words of a message that was deleted meanwhile stay in the field', 
   clearEdit()
   expect(field().value).toBe('پیش‌نویس\nتازه')
 })
+
+test.each([
+  ['as stored', 'یک', ''],
+  ['written on since', 'یک و دو', 'یک و دو'],
+])('a draft that another tab has sent leaves this one’s field: %s', (_, shown, left) => {
+  type('یک')
+  field().value = shown
+  dispatchEvent(new StorageEvent('storage', { key: DRAFT, oldValue: 'یک', newValue: null }))
+  expect(field().value).toBe(left)
+})

@@ -6,7 +6,7 @@ import { $ } from '../core/dom'
 import { loadInTurn } from '../core/late'
 import { S } from '../core/state'
 import { draftKeyOf, draftOf, keepDraft, keepRewritten } from './drafts'
-import { redraw, showComposer, type Composer } from './field'
+import { composerOf, redraw, showComposer, type Composer } from './field'
 import { attachSheet, sheets } from './attach/late-sheets'
 import { mentionAuto, mentionClose, mentionKey, wireMentions } from './mentions'
 import { wirePicker } from './picker'
@@ -45,6 +45,14 @@ export function setupComposer(chat: Chat): void {
   field.value = draftOf(composer.draftKey)
   redraw(composer)
 }
+
+/** A draft is one for all tabs: a field that shows what was stored shows what is stored now. Sent in one tab, it is gone in the others. */
+addEventListener('storage', ({ key, oldValue, newValue }) => {
+  const open = S.editMsg ? undefined : composerOf()
+  if (open?.draftKey !== key || open.field.value !== (oldValue ?? '')) return
+  open.field.value = newValue ?? ''
+  redraw(open)
+})
 
 function wireField(composer: Composer): void {
   const { chat, draftKey, field } = composer

@@ -1,5 +1,6 @@
 // Sends on what a killed app has left half-sent.
 import { app } from '../../core/app'
+import { deviceMemory } from '../../core/device'
 import { randomBytes } from '../../core/pure/bytes'
 import { S, signedIn } from '../../core/state'
 import { toast } from '../../core/ui/toast'
@@ -13,6 +14,10 @@ import { allResumed } from './order'
 import { _uploads } from './uploads'
 
 const DRAWN_MS = 300
+/** A page that is only loaded anew is back by then. */
+const RELOADED_MS = 5000
+/** When a page of the app was last left; every other one hears of it. */
+const LEFT = 'pageLeft'
 
 let begun = false
 
@@ -28,10 +33,16 @@ export async function resumeUploadJobs(): Promise<void> {
     for (const { tempId } of saved) if (!_uploads.has(tempId)) await resume(tempId)
   })
   allResumed()
-  document.addEventListener('visibilitychange', () => {
+  const look = (): void => {
     if (document.hidden) return
     lineMoved()
     void takeOver()
+  }
+  document.addEventListener('visibilitychange', look)
+  // In the window beside a closed one nothing else changes.
+  addEventListener('pagehide', () => deviceMemory.set(LEFT, String(Date.now())))
+  addEventListener('storage', ({ key }) => {
+    if (key === LEFT) setTimeout(look, RELOADED_MS)
   })
   void keepLostNotes()
   void dropForgotten(new Set(saved.map(({ bytes }) => bytes)))
