@@ -1,6 +1,6 @@
 // Which of the user's services the home's switch acts on.
 import { deviceMemory } from '../../core/device'
-import { hasEnded, isAlive, renewsKey, type Service } from '../records'
+import { hasEnded, isAlive, isDead, renewsKey, type Service, type ServiceLive } from '../records'
 
 /** Old answers don't say how much is left. */
 const hasVolume = ({ gb, gb_left }: Service): boolean => !gb || gb_left === undefined || gb_left > 0
@@ -8,6 +8,10 @@ const hasVolume = ({ gb, gb_left }: Service): boolean => !gb || gb_left === unde
 /** Its end has passed on this phone alone: the server would have renewed it, or called it ended. In a shutdown nobody hears which before the tunnel is up. */
 export const mayGoOn = (service: Service): boolean =>
   service.status === 'active' && (service.auto_renew ?? !!deviceMemory.get(renewsKey(service.id))) && hasEnded(service)
+
+/** Nothing connects with it until it is renewed. */
+export const isOver = (service: Service, live: ServiceLive | null | undefined): boolean =>
+  isDead(service, live) && !mayGoOn(service)
 
 /** Somebody who owns one like this needs no other. */
 export const works = (service: Service): boolean => mayGoOn(service) || (isAlive(service) && hasVolume(service))

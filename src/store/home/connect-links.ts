@@ -2,8 +2,18 @@
 import { app } from '../../core/app'
 import { Explained, wordsOf } from '../../core/failures'
 import { works } from './choose-service'
-import { isDead, readService, savedLinks, type Service, type ServiceAnswer, type ServiceLinks } from '../records'
+import {
+  isDead,
+  isGone,
+  readService,
+  savedLinks,
+  type Service,
+  type ServiceAnswer,
+  type ServiceLinks,
+} from '../records'
 
+/** Paid back or deleted: it can't be renewed. */
+export const GONE = 'این سرویس دیگر کار نمی‌کند'
 const NONE = 'کانفیگی برای این سرویس پیدا نشد'
 /** In a shutdown the server takes requests and never answers. Nobody waits longer for it whose links are here. */
 const PATIENCE_MS = 4000
@@ -35,10 +45,12 @@ export async function connectLinks(id: number): Promise<ServiceLinks> {
         ])
       : asked)
   } catch (failure) {
+    if (isGone(failure)) throw new ServiceEnded(GONE)
     if (!saved) throw new NoLinks(wordsOf(failure, ''), app.vpnNoServerAnswer(failure))
   }
   if (answer?.service && isDead(answer.service, answer.live)) {
     const { status, is_test } = answer.service
+    if (status === 'refunded') throw new ServiceEnded(GONE)
     throw new ServiceEnded(
       status === 'disabled'
         ? 'این سرویس غیرفعال است'

@@ -1,5 +1,4 @@
 import { app } from '../../core/app'
-import { deviceMemory } from '../../core/device'
 import { $ } from '../../core/dom'
 import { tellFailure, wordsOf } from '../../core/failures'
 import { S } from '../../core/state'
@@ -8,7 +7,7 @@ import { toast } from '../../core/ui/toast'
 import { rewardPopup } from '../celebration'
 import { connectLinks } from './connect-links'
 import { claimTest, isAlive, readTestAccount, type ServiceLinks, type TestClaim } from '../records'
-import { CHECKING, hasEngine, held, RUNS } from './switch-state'
+import { CHECKING, hasEngine, held, noteRun } from './switch-state'
 
 /** From a new account to a running tunnel in one go: claims the free test account and connects it, or hands over its link where no tunnel can run. */
 export async function connectNewcomer(refresh: () => Promise<void>, repaint: () => void): Promise<void> {
@@ -59,7 +58,7 @@ export async function connectNewcomer(refresh: () => Promise<void>, repaint: () 
 }
 
 async function connectTest(serviceId: number, links: () => Promise<ServiceLinks>, repaint: () => void): Promise<void> {
-  deviceMemory.set(RUNS, String(serviceId))
+  noteRun(serviceId)
   try {
     await app.VPN.connect(links, 'اکانت تست', undefined, { serviceId })
   } catch (failure) {

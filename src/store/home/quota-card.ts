@@ -4,8 +4,8 @@ import { html, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
 import { I } from '../../core/ui/icons'
 import { timeGauge, volumeGauge } from './gauges'
-import { daysLeft, isDead, quotaOf, runsLow, type Service, type ServiceLive } from '../records'
-import { mayGoOn } from './choose-service'
+import { daysLeft, quotaOf, runsLow, type Service, type ServiceLive } from '../records'
+import { isOver } from './choose-service'
 import { held } from './switch-state'
 
 const configs = (look: string, label = 'کانفیگ‌های من'): Markup => html`
@@ -33,7 +33,7 @@ function stateTag(service: Service, live: ServiceLive | null, low: boolean): Mar
     return html`
       <span class="tag">غیرفعال</span>
     `
-  if (isDead(service, live) && !mayGoOn(service)) return overTag
+  if (isOver(service, live)) return overTag
   return low
     ? html`
         <span class="tag warn">رو به اتمام</span>
@@ -166,6 +166,16 @@ export function elsewhereCard(): Markup {
       <div class="buttons">${configs('soft')}</div>
     </section>
   `
+}
+
+/** Paid back or deleted while its tunnel runs: it can't be renewed. */
+export function goneCard(): Markup {
+  return noServiceHtml({
+    ended: true,
+    title: 'این سرویس تمام شده',
+    line: 'قطعش کن و با سرویسِ دیگری وصل شو، یا یکی تازه بگیر.',
+    button: toStore('دیدن پلن‌ها'),
+  })
 }
 
 /** Neither the server nor this device could say which services there are. */

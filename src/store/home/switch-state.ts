@@ -2,8 +2,8 @@
 import { app, type App } from '../../core/app'
 import { deviceMemory } from '../../core/device'
 import { S } from '../../core/state'
-import { chooseService, mayGoOn } from './choose-service'
-import { isDead, type Service, type ServiceLive } from '../records'
+import { chooseService, isOver } from './choose-service'
+import type { Service, ServiceLive } from '../records'
 
 export type SwitchState = 'guest' | 'empty' | 'exhausted' | 'idle' | 'connecting' | 'connected'
 export type Tunnel = ReturnType<NonNullable<App['VPN']>['read']>
@@ -27,8 +27,8 @@ const blank = {
   fetching: '',
 }
 
-/** Where the device keeps whose tunnel runs: a page that was ended meanwhile finds it running, but not whose it is. */
-export const RUNS = 'vesk_svc_runs'
+/** Where the device keeps whose tunnel runs, as "service/account": a page that was ended meanwhile finds it running, but not whose it is. */
+const RUNS = 'vesk_svc_runs'
 
 /** What a newcomer reads while it is open whether a free test account waits. */
 export const CHECKING = 'سرویس‌هایت بررسی می‌شود'
@@ -49,15 +49,36 @@ export function activeService(): Service | undefined {
   return held.services?.find(service => service.id === held.activeId)
 }
 
-/** The service's links are dead from now on: a tunnel over them leads nowhere, and would keep the phone's network. */
-export function endTunnelOf(id: number): void {
-  if (held.activeId === id && tunnel()?.state) app.VPN.disconnect()
+export function noteRun(serviceId: number): void {
+  deviceMemory.set(RUNS, `${serviceId}/${S.me!.id}`)
+}
+/** Whose tunnel runs; undefined without one, or where nobody knows. */
+function run(): { id: number; owner?: number } | undefined {
+  const [id, owner] = (deviceMemory.get(RUNS) ?? '').split('/').map(Number)
+  return id && tunnel()?.state ? { id, owner } : undefined
 }
 
-/** A running tunnel outlives a change of account: its service is another one's then, or gone. */
-export function runsElsewhere(): boolean {
-  const runs = Number(deviceMemory.get(RUNS))
-  return !!runs && !!tunnel()?.state && !!held.services && !held.services.some(({ id }) => id === runs)
+/** It takes a moment to go down, and is nobody's until then. */
+export function endTunnel(): void {
+  deviceMemory.del(RUNS)
+  app.VPN.disconnect()
+}
+/** The service's links are dead from now on: a tunnel over them leads nowhere, and would keep the phone's network. */
+export function endTunnelOf(id: number): void {
+  if (held.activeId === id && tunnel()?.state) endTunnel()
+}
+
+/** A running tunnel outlives its service, which was paid back or deleted since, and a change of account: its service is another one's then. */
+export function strayTunnel(): 'gone' | 'elsewhere' | undefined {
+  const runs = run()
+  if (!runs || !held.services || held.services.some(({ id }) => id === runs.id)) return undefined
+  return runs.owner === held.owner ? 'gone' : 'elsewhere'
+}
+
+/** A running tunnel keeps its service, also when that has ended or a newer one was bought. */
+export function choose(services: readonly Service[], acting: number, picked?: number): number {
+  const runs = tunnel()?.state ? (run()?.id ?? held.activeId) : 0
+  return services.some(({ id }) => id === runs) ? runs : chooseService(services, acting, picked)
 }
 
 /** Undefined while they are on their way, null when they could not be had. */
@@ -76,8 +97,8 @@ export function decide(): void {
 
 function meaning(): SwitchState {
   if (!held.services) return 'idle'
-  held.activeId = chooseService(held.services, held.activeId)
+  held.activeId = choose(held.services, held.activeId)
   const service = activeService()
   if (!service) return 'empty'
-  return isDead(service, liveFigures()) && !mayGoOn(service) ? 'exhausted' : 'idle'
+  return isOver(service, liveFigures()) ? 'exhausted' : 'idle'
 }

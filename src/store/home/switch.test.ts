@@ -4,10 +4,10 @@ import { app, type App } from '../../core/app'
 import { $ } from '../../core/dom'
 import { Explained } from '../../core/failures'
 import { element, html } from '../../core/markup'
-import { api } from '../../core/net/api'
+import { api, ApiError } from '../../core/net/api'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { GUEST_ME, S } from '../../core/state'
-import { connectLinks } from './connect-links'
+import { connectLinks, ServiceEnded } from './connect-links'
 import { readService, savedLinks, saveLinks, type Service, type ServiceLive } from '../records'
 import { forgetUsage } from '../services/usage'
 import { HOME } from './switch'
@@ -176,6 +176,65 @@ test.each<[string, Service[], boolean]>([
   $('.globe')!.click()
   expect(phone.disconnect).toHaveBeenCalledOnce()
   expect($('.power')!.dataset.state).not.toBe('connected')
+})
+
+const refuse = (path: string, data: object): void => {
+  Object.defineProperty(answers, path, {
+    get: () => {
+      throw new ApiError('سرویس پیدا نشد', { status: 404, data })
+    },
+  })
+}
+
+test.each([
+  ['used up', live({ used: 10 * GB }), 'تمدیدش کن', 'renew'],
+  ['deleted by staff', null, 'دیگر کار نمی‌کند', 'store'],
+])(
+  '%s while connected: once its servers fall silent the globe says so, and the way on',
+  async (_, figures, words, way) => {
+    const phone = engine()
+    await home([service(1)])
+    $('.globe')!.click()
+    await settled()
+    phone.phase = 'searching'
+    app.vpnLook = () => 'connecting'
+    if (figures) answers['/services/1'] = { service: service(1), live: figures }
+    else refuse('/services/1', { error: 'سرویس پیدا نشد' })
+    await vi.waitFor(() => expect($('.power-status')!.textContent).toBe('تمام شد'), 3000)
+    expect([$('.power-second')!.textContent, $('.quota .main')!.dataset.do]).toEqual([
+      expect.stringContaining(words),
+      way,
+    ])
+    phone.disconnect.mockClear()
+    $('.globe')!.click()
+    expect(phone.disconnect).toHaveBeenCalledOnce()
+  },
+)
+
+test.each<[string, Partial<Service>, string]>([
+  ['ended', { status: 'expired' }, 'این سرویس تمام شده — تمدیدش کن'],
+  ['paid back', { status: 'refunded' }, 'این سرویس دیگر کار نمی‌کند'],
+])('the service under the tunnel was %s: no other one stands there as connected', async (_, end, words) => {
+  const phone = engine()
+  await home([service(2), service(1)])
+  $('.globe')!.click()
+  await settled()
+  phone.phase = 'connected'
+  answers = {}
+  await home([service(2, end), service(1)])
+  expect([$('.power-second')!.textContent, $('.quota .tag')!.textContent]).toEqual([words, 'تمام شد'])
+  $('.globe')!.click()
+  await settled()
+  expect([HOME.state, pill()]).toEqual(['idle', expect.stringContaining('no1')])
+})
+
+test("a service that the server no longer knows isn't connected from the device's links; a filter's page says nothing of it", async () => {
+  await saveLinks(1, live({ links: ['kept'] }))
+  refuse('/services/1', {})
+  expect(await connectLinks(1)).toMatchObject({ links: ['kept'] })
+  answers = {}
+  refuse('/services/1', { error: 'سرویس پیدا نشد' })
+  await expect(connectLinks(1)).rejects.toBeInstanceOf(ServiceEnded)
 })
 
 test("an app that was in the background while its service renewed itself connects, and doesn't lead to the store", async () => {

@@ -14,19 +14,20 @@ import { busyButton } from '../../core/ui/busy'
 import { copyTextLater } from '../../core/ui/clipboard'
 import { isHasty } from '../../core/ui/double-taps'
 import { toast } from '../../core/ui/toast'
-import { chooseService } from './choose-service'
 import { connectLinks, keepLinks, ServiceEnded } from './connect-links'
 import { shop } from '../late-shop'
-import { isDead, readCatalog, readService, readTestAccount, type ServiceList } from '../records'
+import { isDead, isGone, readCatalog, readService, readTestAccount, type ServiceList } from '../records'
 import { paint, paintPill, switchHtml } from './switch-face'
 import {
   activeService,
   CHECKING,
+  choose,
   decide,
+  endTunnel,
   hasEngine,
   held,
   liveFigures,
-  RUNS,
+  noteRun,
   tunnel,
   type Tunnel,
 } from './switch-state'
@@ -35,6 +36,7 @@ const CHOICE = 'vesk_svc'
 const ASKED_FOR_NOTICES = 'notif_before_connect'
 const TICK_MS = 1000
 const TICKS_TO_RELOAD = 60
+const TICKS_TO_ASK = 20
 const FROZEN_AFTER_MS = 3000
 const COPIED_ENDS_MS = 4200
 
@@ -108,10 +110,14 @@ function follow(): void {
         /* none yet */
       }
   let connected = 0
+  let searching = 0
   const ticker = setInterval(() => {
     if (!onScreen()) return stopFollowing()
     // A shell's engine may show up late.
     if (!engine && hasEngine()) return follow()
+    // Servers fall silent for one phone when its service has ended.
+    searching = /searching|weak/.test(tunnel()?.phase ?? '') ? searching + 1 : 0
+    if (searching % TICKS_TO_ASK === 1) void loadCard()
     if (held.state === 'connected' && ++connected % TICKS_TO_RELOAD === 0) void loadLive()
   }, TICK_MS)
   stopFollowing = () => {
@@ -162,9 +168,7 @@ async function refresh(): Promise<void> {
       // What was paid back can't be renewed: its owner needs a new one.
       held.services = services.filter(({ status }) => status !== 'refunded')
       held.unread = false
-      // A running tunnel keeps its service, though a newer one was bought.
-      const running = tunnel()?.state ? held.activeId || Number(deviceMemory.get(RUNS)) : 0
-      held.activeId = chooseService(held.services, running, Number(deviceMemory.get(CHOICE)))
+      held.activeId = choose(held.services, 0, Number(deviceMemory.get(CHOICE)))
       repaint()
       if (held.activeId && held.activeId !== measured) void loadCard()
       measured = held.activeId
@@ -204,8 +208,12 @@ async function loadLive(): Promise<void> {
   const { owner } = held
   if (!id) return
   // A silent server holds back only the figures, not what the service's own record says.
+  let isOut = false
   const answer = await whileSilent(
-    readService(id).catch(() => null),
+    readService(id).catch((failure: unknown) => {
+      isOut = isGone(failure)
+      return null
+    }),
     () => {
       if (held.activeId !== id || held.owner !== owner || held.live?.id === id) return
       held.live = { id, figures: null }
@@ -214,6 +222,11 @@ async function loadLive(): Promise<void> {
   )
   // Another service was picked meanwhile, or another account.
   if (held.activeId !== id || held.owner !== owner) return
+  if (isOut || answer?.service?.status === 'refunded') {
+    held.services = held.services!.filter(service => service.id !== id)
+    repaint()
+    return loadLive()
+  }
   const known = held.live?.id === id ? held.live.figures : null
   held.live = { id, figures: answer ? answer.live : known }
   if (answer?.service && held.services)
@@ -242,7 +255,7 @@ async function loadCheapest(): Promise<void> {
 async function select(id: number): Promise<void> {
   if (id === held.activeId || !held.services?.some(service => service.id === id)) return
   // Two tunnels are never up at once.
-  if (tunnel()?.state) app.VPN!.disconnect()
+  if (tunnel()?.state) endTunnel()
   held.activeId = id
   deviceMemory.set(CHOICE, String(id))
   repaint()
@@ -269,7 +282,7 @@ async function tap(): Promise<void> {
   if (held.state === 'exhausted' && activeService()?.status === 'disabled') return toConfigs()
   if (held.state === 'empty' || held.state === 'exhausted') return switchTab('store')
   if (held.state === 'connecting' || tunnel()?.state) {
-    app.VPN!.disconnect()
+    endTunnel()
     const service = activeService()
     // What the tunnel has used up makes room for the one that was bought since.
     if (service && isDead(service, liveFigures())) held.activeId = 0
@@ -288,7 +301,7 @@ async function tap(): Promise<void> {
 }
 
 async function connect(serviceId: number, name = ''): Promise<void> {
-  deviceMemory.set(RUNS, String(serviceId))
+  noteRun(serviceId)
   if (!deviceMemory.get(ASKED_FOR_NOTICES)) {
     deviceMemory.set(ASKED_FOR_NOTICES, '1')
     maybeAskNotif().catch(() => {
@@ -303,7 +316,7 @@ async function connect(serviceId: number, name = ''): Promise<void> {
     if (!words) return
     if (failure instanceof ServiceEnded) {
       // The globe may act on another service by now, and that one hasn't failed.
-      app.VPN.disconnect()
+      endTunnel()
       return tellEnd(words)
     }
     // Whoever went on to something else isn't interrupted by a sheet.

@@ -21,6 +21,7 @@ import { endTunnelOf } from '../home/switch-state'
 import { invoiceSheet } from './invoice'
 import { toggleQR } from '../qr-toggle'
 import {
+  isGone,
   linksCopy,
   readService,
   type Service,
@@ -108,6 +109,8 @@ async function read(id: number, kind: ServiceKind): Promise<Omit<Shown, 'links'>
     reason = answer.error || 'اطلاعات زنده در دسترس نیست'
   } catch (failure) {
     if (!(failure as ApiError).offline) reason = wordsOf(failure)
+    // What lies here connects nobody any more.
+    if (isGone(failure)) return { id, kind, at: 0, reason }
   }
   const copy = await linksCopy(id)
   return { id, kind, service, links: copy?.v, at: copy?.at ?? 0, reason }
