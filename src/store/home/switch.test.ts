@@ -178,7 +178,7 @@ test.each<[string, Service[], boolean]>([
   expect($('.power')!.dataset.state).not.toBe('connected')
 })
 
-const refuse = (path: string, data: object): void => {
+const refuse = (path: string, data: Record<string, unknown>): void => {
   Object.defineProperty(answers, path, {
     get: () => {
       throw new ApiError('سرویس پیدا نشد', { status: 404, data })
