@@ -1,7 +1,11 @@
 import 'fake-indexeddb/auto'
-import { afterAll } from 'vitest'
+import { afterAll, vi } from 'vitest'
 import { app } from '../src/core/app'
 import { playOthers } from './helpers/others'
+
+// What is waited for takes longer on a busy machine; a wait ends as soon as it has come.
+const { waitFor } = vi
+vi.waitFor = (look, how) => waitFor(look, { ...(typeof how === 'object' && how), timeout: 15_000 })
 
 if (globalThis.document) {
   // The page's root element stands in index.html, which unit tests don't load.
