@@ -222,7 +222,7 @@ test('lost answers, a start without a network and an absent partner cost neither
   expect(await serverKnows(ann.page, 'نوشته شد')).toBe(false)
 })
 
-test('deleted without a network, a secret chat ends for the other side too once there is one', async ({
+test('deleted without a network, a secret chat ends for the other side too once there is one, and what they were writing is theirs', async ({
   browser,
   server,
 }) => {
@@ -230,6 +230,7 @@ test('deleted without a network, a secret chat ends for the other side too once 
   const chat = await begin(ann, ben)
   await write(ann.page, 'گذشته')
   await expect(row(ben.page, 'گذشته')).toBeVisible()
+  await ben.page.locator('#msgInput').fill('نیمه‌کاره')
   await server.down()
   await menu(ann.page, 'حذف چت مخفی')
   await ann.page.getByRole('dialog').getByRole('button', { name: 'حذف' }).click()
@@ -241,6 +242,11 @@ test('deleted without a network, a secret chat ends for the other side too once 
     await expect(secretRow(page)).toHaveCount(0)
     await expect.poll(() => kept(page, chat)).toBe(0)
   }
+  const notes = ben.page.locator('.chat-row', { hasText: 'پیام‌های ذخیره‌شده' })
+  await expect(notes).toContainText('پیش‌نویس: نیمه‌کاره')
+  await notes.click()
+  await expect(ben.page.locator('#msgInput')).toHaveValue('نیمه‌کاره')
+  expect(await serverKnows(ann.page, 'نیمه‌کاره')).toBe(false)
 })
 
 test('a server in wrong hands gets neither the words nor between the two, and writes nothing in their names', async ({

@@ -36,6 +36,7 @@ import {
   forgetSecretChat,
   keepSecretChat,
   loadSecretChats,
+  secretChatGone,
   secretChatsFromDevice,
   SECRET_TTL_LABELS,
 } from './secret/list'
@@ -88,6 +89,7 @@ const accounts = {
   loadSecretChats,
   keepSecretChat,
   forgetSecretChat,
+  secretChatGone,
   proven,
   provenMessage,
   startSecretChat: secretSheets.task('startSecretChat'),

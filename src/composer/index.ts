@@ -4,6 +4,7 @@ import { overlay } from '../core/frame/layers'
 import { S } from '../core/state'
 import type { Message } from '../conversation/types'
 import { clearEdit, clearReply, setEdit, setReply } from './bars'
+import { addToDraft } from './add-to-draft'
 import { draftChats, draftKeyOf, draftOf, keepDraft } from './drafts'
 import { sendFile } from './upload/file-send'
 import { downscaleImage } from './attach/image-work'
@@ -40,6 +41,7 @@ const composer = {
   draftOf,
   draftChats,
   keepDraft,
+  addToDraft,
   chatMembersAll,
   typingLabel,
   // files

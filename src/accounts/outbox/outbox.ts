@@ -100,8 +100,8 @@ async function flushOnce(): Promise<void> {
     if (!outcome) return null
     if (outcome.ok) await outboxSent(item, outcome.res).catch(notDrawn)
     else if (!outcome.retry) {
-      await outboxFail(item.cid, outcome.error).catch(notDrawn)
-      told ||= outcome.error
+      // One that was taken off the queue meanwhile is no news.
+      if ((await outboxFail(item.cid, outcome.error).catch(notDrawn)) !== false) told ||= outcome.error
     } else {
       const { after, code } = outcome
       if (after && code === 'slowmode') told ||= SAY.slow(after)
@@ -196,15 +196,17 @@ export async function outboxSent({ cid, chat_id, edits }: OutboxItem, { message 
 const isOver = ({ type, edits }: OutboxItem): boolean =>
   !!edits && (!!edits.fleeting || type !== 'text' || S.editMsg?.id === edits.id)
 
-/** A refused message stays with the reason, until its writer sends it again or removes it; so do the words of a refused change. */
-export async function outboxFail(cid: string, why: string): Promise<void> {
+/** A refused message stays with the reason, until its writer sends it again or removes it; so do the words of a refused change. False when it isn't there any more. */
+export async function outboxFail(cid: string, why: string): Promise<boolean> {
   const item = await changeWaiting(
     cid,
     waiting => waiting && (isOver(waiting) ? null : { ...waiting, edits: undefined, failed: why, tried: false }),
   )
-  if (!item?.edits) return markBubble(pendingBubble(cid), why)
-  showWords(item.edits.id, item.edits.before)
-  void renderPendingBubbles()
+  if (item?.edits) {
+    showWords(item.edits.id, item.edits.before)
+    void renderPendingBubbles()
+  } else markBubble(pendingBubble(cid), why)
+  return !!item
 }
 
 export async function sendAgain(cid: string): Promise<void> {

@@ -27,6 +27,13 @@ export function isSecret(chatId: number | string): boolean {
   return !!S.secret?.has(Number(chatId)) || kinds[chatId] === 'secret'
 }
 
+/** All that this device has known, those that are over too. */
+export function secretsSeen(): number[] {
+  return Object.keys(kinds)
+    .filter(id => kinds[id] === 'secret')
+    .map(Number)
+}
+
 /** Only a channel's posts travel open. */
 export function E2EE_REQUIRED(chat: SealedChat | null | undefined): boolean {
   return !!chat && (chat.type !== 'channel' || chat.id in kinds)

@@ -3,10 +3,10 @@ import { app } from '../../core/app'
 import { api } from '../../core/net/api'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { S, signedIn } from '../../core/state'
-import { toast } from '../../core/ui/toast'
 import { firstPeer, invitationTo, publicHalfAt, SECRET } from './keys'
+import { leaveEnded } from './last-words'
 import { rejected } from './rejected'
-import { kindsFromDevice, knowSecret } from '../sealing/kinds'
+import { kindsFromDevice, knowSecret, secretsSeen } from '../sealing/kinds'
 import type { SecretChat } from '../types'
 
 declare module '../../core/state' {
@@ -102,7 +102,8 @@ async function askServer(): Promise<void> {
   S.secret = found
   S.secretLoaded = true
   keepCopy()
-  for (const id of before.keys()) if (!found.has(id)) void endedMeanwhile(id)
+  for (const id of new Set([...before.keys(), ...secretsSeen()]))
+    if (!found.has(id)) void endedMeanwhile(id, before.get(id))
   // Words that came while nobody knew their chat's key can be opened now.
   if (
     [...found].some(
@@ -118,12 +119,10 @@ async function askServer(): Promise<void> {
  * The other side deleted it while this device was away. Its key stays: should the server have answered for another account,
  * the words come back from there, and a burned key never would.
  */
-async function endedMeanwhile(id: number): Promise<void> {
-  if (S.activeChat?.id === id) {
-    toast('چتِ مخفی توسط مخاطب حذف شد')
-    app.closeChat()
-  }
-  await app.forgetChatHistory(id)
+async function endedMeanwhile(id: number, chat?: SecretChat): Promise<void> {
+  const anew = [...S.secret!.values()].some(({ peer, elsewhere }) => elsewhere && peer?.id === chat?.peer?.id)
+  await leaveEnded(id, chat, !!chat && anew)
+  if (chat) await app.forgetChatHistory(id)
 }
 
 /** The other side's half never changes. What isn't known in this page lies beside the chat's key. */
@@ -161,13 +160,24 @@ export async function keepSecretChat(told: SecretChat): Promise<void> {
   keepCopy()
 }
 
-/** The chat has ended: its key, its words and what was to be written in it leave this device. */
+/** The other side has deleted the chat: its key and its words leave this device. */
+export async function secretChatGone(id: number): Promise<void> {
+  const chat = S.secret!.get(id)
+  await takeAway(id)
+  await leaveEnded(id, chat)
+}
+
+/** Its user has deleted the chat: what was to be written in it goes too. */
 export async function forgetSecretChat(id: number): Promise<void> {
+  await takeAway(id)
+  app.keepDraft(app.draftKeyOf(id), '')
+  for (const { cid, chat_id } of await app.outboxAll()) if (chat_id === id) await app.outboxDrop(cid)
+}
+
+async function takeAway(id: number): Promise<void> {
   S.secret!.delete(id)
   keepCopy()
   app.dropChat(id)
   await SECRET.burnKeys(id).catch((failure: unknown) => console.warn('[secret chats] key not burned', failure))
-  app.keepDraft(app.draftKeyOf(id), '')
-  for (const { cid, chat_id } of await app.outboxAll()) if (chat_id === id) await app.outboxDrop(cid)
   await app.forgetChatHistory(id)
 }

@@ -51,11 +51,8 @@ export function timerChanged({ id, ttl }: Pick<SecretChat, 'id' | 'ttl'>): void 
 }
 
 export async function gone({ id }: { id: number }): Promise<void> {
-  await app.forgetSecretChat(id)
-  if (S.activeChat?.id === id) {
-    toast('چتِ مخفی توسط مخاطب حذف شد')
-    app.closeChat()
-  } else void refreshChats()
+  await app.secretChatGone(id)
+  void refreshChats()
 }
 
 export function selfDestroyed({ id, ids }: { id: number; ids: number[] }): void {

@@ -1,0 +1,43 @@
+// What somebody still wanted to say in a secret chat when the other side deleted it.
+import { app } from '../../core/app'
+import { S } from '../../core/state'
+import { toast } from '../../core/ui/toast'
+import { outboxAll, outboxDrop } from '../outbox/outbox-list'
+import type { SecretChat } from '../types'
+
+/**
+ * The words go into their writer's notes, as for any chat that is gone, but into the field: only its writer sends a secret
+ * chat's words in another way, or a server could get them by calling the chat ended. True when there were any.
+ */
+async function keepLastWords(id: number): Promise<boolean> {
+  const queued = (await outboxAll()).filter(({ chat_id }) => chat_id === id)
+  const draft = app.draftKeyOf(id)
+  const words = queued.filter(({ type, edits }) => type === 'text' && !edits).map(({ preview }) => preview)
+  words.push(app.draftOf(draft))
+  const left = words.filter(text => text.trim()).join('\n')
+  if (left) {
+    await app.chatsKnown()
+    const notes = S.chats.find(({ type }) => type === 'saved')
+    // Those of an app that has opened from its copy may be somebody else's. The next list of secret chats tries again.
+    if (!notes || S.bootOffline || !app.addToDraft(notes.id, left)) return false
+  }
+  app.keepDraft(draft, '')
+  for (const { cid } of queued) await outboxDrop(cid)
+  return !!left
+}
+
+const KEPT = 'متنِ نفرستاده‌ات در «پیام‌های ذخیره‌شده» است'
+
+/** `chat` as it was known until now, if it was; `anew` when a newer one with the same person lies on another device of one's own. */
+export async function leaveEnded(id: number, chat?: SecretChat, anew = false): Promise<void> {
+  const open = S.activeChat?.id === id
+  if (open && !chat) return
+  if (open) app.closeChat()
+  const kept = await keepLastWords(id)
+  const end = anew
+    ? 'این چتِ مخفی روی دستگاهِ دیگرت از نو شروع شده'
+    : open
+      ? 'چتِ مخفی توسط مخاطب حذف شد'
+      : chat?.peer && chat.state === 'ready' && !chat.elsewhere && `${chat.peer.display_name} چتِ مخفی‌تان را حذف کرد`
+  if (end || kept) toast([end, kept && KEPT].filter(Boolean).join(' — '))
+}
