@@ -17,7 +17,6 @@ let sentAt = 0
 const always: Record<string, unknown> = {
   outboxFlush: async () => undefined,
   outboxAll: async () => [],
-  draftOf: () => '',
   filesOnTheirWay: async () => [],
   sentAt: () => (sentAt = Math.max(Date.now(), sentAt + 1)),
   messenger: async () => undefined,

@@ -7,23 +7,33 @@ import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { offWipe } from '../../core/net/offline'
 import { S } from '../../core/state'
-import { addToDraft } from '../../composer/add-to-draft'
-import { draftKeyOf, draftOf, keepDraft } from '../../composer/drafts'
 import type { Chat } from '../../chats/types'
 
 const ended = { id: 5, state: 'ready', ttl: 0, elsewhere: false, peer: { display_name: 'رضا' } }
 const notes = { id: 2, type: 'saved' } as Chat
 const KEPT = ' — متنِ نفرستاده‌ات در «پیام‌های ذخیره‌شده» است'
-const draft = (id: number): string => draftOf(draftKeyOf(id))
 const sent = vi.fn()
+/** By chat. */
+let drafts: Record<string, string>
+let full: boolean
+const addToDraft = (id: number, words: string): boolean => {
+  if (!full) drafts[id] += `\n${words}`
+  return !full
+}
 
 beforeEach(async () => {
   await offWipe(me.id)
-  localStorage.clear()
+  drafts = { 2: 'خرید: نان', 5: 'نیمه‌کاره' }
+  full = false
   Object.assign(S, { me, chats: [notes], activeChat: null, socket: null })
-  Object.assign(app, { addToDraft, draftKeyOf, draftOf, keepDraft, chatsKnown: async () => {}, e2eeSendTyped: sent })
-  keepDraft(draftKeyOf(2), 'خرید: نان')
-  keepDraft(draftKeyOf(5), 'نیمه‌کاره')
+  Object.assign(app, {
+    addToDraft,
+    draftKeyOf: String,
+    draftOf: (key: string) => drafts[key],
+    keepDraft: (key: string, words: string) => void (drafts[key] = words),
+    chatsKnown: async () => {},
+    e2eeSendTyped: sent,
+  })
   for (const words of ['یک', 'دو'])
     await outboxAdd({ chat_id: 5, cid: words }, words, 'text', {
       unsealed: { chat: { id: 5, type: 'private' }, words },
@@ -37,19 +47,17 @@ test.each([
   ['it was begun anew on another device of one’s own', true, 'این چتِ مخفی روی دستگاهِ دیگرت از نو شروع شده'],
 ])('%s: what was still to be written waits in one’s notes, unsent, and nowhere else', async (_, anew, told) => {
   await leaveEnded(5, ended, anew)
-  expect([draft(2), draft(5)]).toEqual(['خرید: نان\nیک\nدو\nنیمه‌کاره', ''])
+  expect(drafts).toEqual({ 2: 'خرید: نان\nیک\nدو\nنیمه‌کاره', 5: '' })
   expect((await outboxAll()).map(({ cid }) => cid)).toEqual(['other'])
   expect($('.toast')!.textContent).toBe(told + KEPT)
   expect(sent).not.toHaveBeenCalled()
 })
 
 test('on a full phone the words stay where they are, until there is room', async () => {
-  const full = vi.spyOn(localStorage, 'setItem').mockImplementation(() => {
-    throw new DOMException('full', 'QuotaExceededError')
-  })
+  full = true
   await leaveEnded(5, ended)
-  full.mockRestore()
-  expect([draft(2), draft(5), (await outboxAll()).length]).toEqual(['خرید: نان', 'نیمه‌کاره', 4])
+  expect([drafts, (await outboxAll()).length]).toEqual([{ 2: 'خرید: نان', 5: 'نیمه‌کاره' }, 4])
+  full = false
   await leaveEnded(5)
-  expect([draft(2), $('.toast')!.textContent]).toEqual(['خرید: نان\nیک\nدو\nنیمه‌کاره', KEPT.slice(3)])
+  expect([drafts[2], $('.toast')!.textContent]).toEqual(['خرید: نان\nیک\nدو\nنیمه‌کاره', KEPT.slice(3)])
 })

@@ -1,5 +1,7 @@
 // What somebody still wanted to say in a secret chat when the other side deleted it.
 import { app } from '../../core/app'
+import { ck } from '../../core/net/offline'
+import { onlyTab } from '../../core/only-tab'
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 import { outboxAll, outboxDrop } from '../outbox/outbox-list'
@@ -33,7 +35,11 @@ export async function leaveEnded(id: number, chat?: SecretChat, anew = false): P
   const open = S.activeChat?.id === id
   if (open && !chat) return
   if (open) app.closeChat()
-  const kept = await keepLastWords(id)
+  let kept = false
+  // Each tab hears of the end.
+  await onlyTab(ck('last-words'), async () => {
+    kept = await keepLastWords(id)
+  })
   const end = anew
     ? 'این چتِ مخفی روی دستگاهِ دیگرت از نو شروع شده'
     : open

@@ -99,11 +99,12 @@ async function askServer(): Promise<void> {
   // What the link has told since then is newer than this answer.
   for (const [id, chat] of S.secret!) if (before.get(id) !== chat) found.set(id, chat)
   for (const id of before.keys()) if (!S.secret!.has(id)) found.delete(id)
+  const known = S.secret!
   S.secret = found
   S.secretLoaded = true
   keepCopy()
-  for (const id of new Set([...before.keys(), ...secretsSeen()]))
-    if (!found.has(id)) void endedMeanwhile(id, before.get(id))
+  for (const id of new Set([...known.keys(), ...secretsSeen()]))
+    if (!found.has(id)) void endedMeanwhile(id, known.get(id))
   // Words that came while nobody knew their chat's key can be opened now.
   if (
     [...found].some(
