@@ -5,10 +5,10 @@ import { faNum } from '../../core/format'
 import { closeTopLayer } from '../../core/frame/layers'
 import { element, html } from '../../core/markup'
 import { S } from '../../core/state'
-import { foldDigits } from '../../core/text'
 import { icon } from '../../core/ui/icons'
 import { holdFocus } from '../../core/ui/layer'
-import { isLockOn, MAX_DIGITS, tryCode, waitLeft } from './code'
+import { isLockOn, tryCode, waitLeft } from './code'
+import { codeField, TypedCode } from './code-field'
 import './lock.css'
 
 const AWAY_MS = 30_000
@@ -23,19 +23,13 @@ export function showLockScreen(): void {
       <span class="lock-art">${icon('lock-keyhole')}</span>
       <h1><bdi>${S.appName}</bdi></h1>
       <label for="lockIn">${ASK}</label>
-      <input
-        class="lock-pin"
-        id="lockIn"
-        type="password"
-        inputmode="numeric"
-        pattern="[0-9]*"
-        maxlength="${MAX_DIGITS}"
-        autocomplete="off"
-        aria-describedby="lockError" />
+      ${codeField('lockIn')}
       <p class="form-error" id="lockError" role="alert"></p>
     </div>
   `)
-  const field = $<HTMLInputElement>('input', screen)!
+  const typed = new TypedCode('lockIn', screen, () => void check())
+  const { field } = typed
+  field.setAttribute('aria-describedby', 'lockError')
   // What fills the screen lies above every element.
   if (document.fullscreenElement)
     void document.exitFullscreen().catch(() => {
@@ -50,8 +44,8 @@ export function showLockScreen(): void {
   if (waitLeft(account)) holdBack(screen, field, account)
 
   let checking = false
-  field.oninput = async () => {
-    const code = (field.value = foldDigits(field.value).replace(/\D/g, ''))
+  async function check(): Promise<void> {
+    const code = typed.text
     if (code) say(screen, '')
     if (!code || checking) return
     checking = true
@@ -60,11 +54,11 @@ export function showLockScreen(): void {
     })
     if (answer === 'open') unlock(screen)
     else if (answer === 'wrong') {
-      field.value = ''
+      typed.text = ''
       say(screen, 'رمز اشتباه است')
       if (waitLeft(account)) holdBack(screen, field, account)
       // More was typed meanwhile.
-    } else if (field.value !== code) field.dispatchEvent(new Event('input'))
+    } else if (typed.text !== code) void check()
   }
 }
 
