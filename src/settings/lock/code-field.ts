@@ -23,7 +23,7 @@ export class TypedCode {
   constructor(id: string, within: Element, changed?: () => void) {
     this.field = $<HTMLInputElement>(`#${id}`, within)!
     this.field.addEventListener('input', event => {
-      const { inputType = '', data } = event as InputEvent
+      const { inputType = '', data } = event as Partial<InputEvent>
       if (inputType.startsWith('delete')) this.text = this.digits.slice(0, -1)
       else if (/^insert(Text|CompositionText|FromPaste)$/.test(inputType))
         // With everything selected, what is typed takes its place.
