@@ -11,15 +11,21 @@ export const readOrder = async (id: number): Promise<ServiceOrder> =>
 export const ALL_ORDERS = '/shop/service-orders'
 export const copyOfOrder = (id: number): string => `${ALL_ORDERS}/${id}`
 
+/** `part`: what this device has kept itself, without ever having read them all. */
+export interface OrderList {
+  orders: ServiceOrder[]
+  part?: boolean
+}
+
 /** Also in the list of all orders, where it is looked for and which its buyer may never have opened. */
 export function keepOrder(order: ServiceOrder): void {
   void snapPut(copyOfOrder(order.id), order)
-  void offChange<Snapshot<{ orders: ServiceOrder[] }>>('kv', ck(ALL_ORDERS), copy => {
-    const orders = copy?.v.orders ?? []
+  void offChange<Snapshot<OrderList>>('kv', ck(ALL_ORDERS), copy => {
+    const { orders, part } = copy?.v ?? { orders: [], part: true }
     const isNew = !orders.some(({ id }) => id === order.id)
     return {
       at: serverNow() * 1000,
-      v: { orders: isNew ? [order, ...orders] : orders.map(one => (one.id === order.id ? order : one)) },
+      v: { orders: isNew ? [order, ...orders] : orders.map(one => (one.id === order.id ? order : one)), part },
     }
   })
 }

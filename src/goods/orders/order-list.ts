@@ -15,7 +15,7 @@ import { emptyState, skeletonRows } from '../../core/ui/states'
 import { icOf } from '../cards/card-parts'
 import { toneOf } from '../../core/pure/shop-rules'
 import type { ServiceOrder } from '../types'
-import { ALL_ORDERS } from './kept-orders'
+import { ALL_ORDERS, type OrderList } from './kept-orders'
 import { openOrder } from './order-page'
 import { optionLine, statusTag } from './order-parts'
 
@@ -54,6 +54,7 @@ export function ordersSheet(): void {
     panel => {
       const list = $('[data-all-orders]', panel)!
       let orders: ServiceOrder[] = []
+      let part: boolean | undefined
       list.onclick = ({ target }) => {
         const pressed = (target as Element).closest<HTMLElement>('[data-order], [data-shelf]')
         const order = orders.find(({ id }) => String(id) === pressed?.dataset.order)
@@ -80,6 +81,12 @@ export function ordersSheet(): void {
                   `
                 }
                 <div class="sheet-rows order-rows">${orders.map(row)}</div>
+                ${
+                  part &&
+                  html`
+                    <p class="fine mid">این‌ها همهٔ سفارش‌هایت نیست — بقیه با برگشتنِ اینترنت می‌آید</p>
+                  `
+                }
               `
             : emptyState({
                 icon: SET_IC.box,
@@ -97,13 +104,13 @@ export function ordersSheet(): void {
         let isFresh = false
         let refused = false
         try {
-          await swr<{ orders: ServiceOrder[] }>(ALL_ORDERS, ({ orders: known }, { stale }) => {
+          await swr<OrderList>(ALL_ORDERS, (known, { stale }) => {
             isFresh = !stale
-            const now = JSON.stringify(known)
+            const now = JSON.stringify([known.orders, known.part])
             // An old copy takes nothing newer away, and no row is drawn anew under a finger for nothing.
             if (!list.isConnected || now === shown || (stale && shown)) return
             shown = now
-            orders = known
+            ;({ orders, part } = known)
             show()
           })
         } catch (failure) {

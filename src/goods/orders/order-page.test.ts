@@ -218,7 +218,15 @@ test('a code that was just bought is found without a network, though its buyer n
   bringOrder(order as unknown as ServiceOrder)
   ordersSheet()
   await vi.waitFor(() => expect($('[data-order="8"]')).not.toBeNull())
+  // It may be one of many.
+  const isPart = (): boolean => $('[data-all-orders]')!.textContent.includes('همهٔ سفارش‌هایت نیست')
+  expect(isPart()).toBe(true)
   $('[data-order="8"]')!.click()
   await vi.waitFor(() => expect($('.goods')?.textContent).toContain('ABC-2'))
+  closeSheet()
+
+  vi.mocked(api).mockResolvedValue({ orders: [order] })
+  ordersSheet()
+  await vi.waitFor(() => expect(isPart()).toBe(false))
   closeSheet()
 })
