@@ -44,6 +44,9 @@ test('a file that no longer fits leads to the paid tier, which is bought once ov
     notes,
   )
   await expect(page.locator('.pro-why')).toContainText('از حجمِ این ماهت مانده')
+  // On an iPhone the button's foot is higher, and may not lie over what is promised.
+  await page.evaluate(() => document.documentElement.style.setProperty('--safe-bottom', '34px'))
+  await page.getByText('بی‌اجازه‌ات پولی کم نمی‌شود').click({ trial: true })
   let lost = false
   await page.route('**/api/pro/buy', async route => {
     if (lost) return route.continue()

@@ -75,6 +75,22 @@ test.each([
   closeSheet()
 })
 
+test.each([
+  ['for oneself', () => openProPage()],
+  ['as a gift', () => openProGift({ id: 9, display_name: 'مادر' })],
+])('what the wallet lacks is said once: %s', async (_, open) => {
+  const plans = [{ i: 0, days: 30, price: 99_000 }]
+  const answers: Record<string, object> = {
+    status: { on: true, sale: true, plans, gift: { on: true, plans } },
+    wallet: { balance: 100 },
+  }
+  vi.stubGlobal('fetch', async (address: string) => Response.json(answers[address.split('/').at(-1)!] ?? {}))
+  Object.assign(S, { me: { ...GUEST_ME, id: 7, role: 'user', wallet_balance: 100 }, guest: false })
+  await open()
+  expect($('.pay-foot')!.textContent.match(/۹۸,۹۰۰/g)).toHaveLength(1)
+  closeSheet()
+})
+
 test('a plan whose price has changed under the tap stays the chosen one', async () => {
   const sold = (price: number): object => ({
     on: true,

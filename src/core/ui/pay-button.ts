@@ -7,6 +7,7 @@ import { fmtToman, listTime, walletKnown } from '../format'
 import { switchTab } from '../frame/dock'
 import { navHere, navSame } from '../frame/nav-stack'
 import { element, html, type Markup } from '../markup'
+import { ApiError } from '../net/api'
 import { buy, openBeside, type Bought, type Sale } from '../net/buying'
 import { purchaseOf, readPurchases, settlePurchases, type Purchase } from '../net/purchases'
 import { needNet } from '../net/status'
@@ -33,8 +34,8 @@ export interface Till {
   sale(): Omit<Sale, 'price' | 'balance'> & { price: number | null }
   /** Draws what depends on the price and on the Toman that the wallet lacks; gives the button's words. */
   draw(short: number): string
-  /** Asks the server again for what the price stands on. */
-  reread(): Promise<unknown>
+  /** Asks the server again for what the price stands on; fails in words where it isn't sold like that any more. `isTopup`: nothing is bought yet. */
+  reread(isTopup?: boolean): Promise<unknown>
   busy: string
   /** What it is called where it needs a network. */
   deed?: string
@@ -45,16 +46,18 @@ export interface Till {
   onShort?(price: number): void
 }
 
-function noteOf(before: Purchase | undefined, short: number): string {
+/** `words` stand on the button: what is missing is said once. */
+function noteOf(before: Purchase | undefined, short: number, words = ''): string {
   if (before?.open)
     return before.paid === undefined
       ? 'شاید همین خرید انجام شده باشد. دوباره بزن — دو بار پول کم نمی‌شود.'
       : 'این خرید انجام شده است.'
   const lack = short ? `موجودی کافی نیست — ${fmtToman(short)} کم داری` : ''
-  return before?.paid === undefined
-    ? lack
-    : `این را پرداخت کرده‌ای (${listTime(byServer(before.at))})\n${lack || 'اگر دوباره بزنی، دوباره پول کم می‌شود.'}`
+  if (before?.paid === undefined) return /کم داری/.test(words) ? '' : lack
+  return `این را پرداخت کرده‌ای (${listTime(byServer(before.at))})\n${lack || 'اگر دوباره بزنی، دوباره پول کم می‌شود.'}`
 }
+
+const PATIENCE_MS = 3000
 
 /** Wires the sheet's pay button; the answer draws it again after a choice of the person's own. */
 export function payButton(panel: HTMLElement, till: Till): () => void {
@@ -75,7 +78,7 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
     words = till.draw(short)
     const doubt = before?.open ? undefined : openBeside(seed).find(({ paid }) => paid === undefined)
     note.textContent = [
-      noteOf(before, short),
+      noteOf(before, short, words),
       doubt && `هنوز معلوم نیست ${doubt.name} انجام شد یا نه.\nاگر این را هم بخری، شاید پولِ هر دو کم شود.`,
     ]
       .filter(Boolean)
@@ -110,28 +113,50 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
       })
       till.paid(bought)
     } catch (failure) {
-      balance = S.me?.wallet_balance
-      const better = await till.refused?.(failure)
-      const reason = (typeof better === 'string' && better) || wordsOf(failure)
-      // The sheet may have been closed during the long wait. Nobody is told of a failure that may be none.
-      if (!panel.isConnected) {
-        const now = purchaseOf(till.sale().seed)
-        return reason ? toast(now?.open ? noteOf(now, 0) : reason) : undefined
-      }
-      error.textContent = reason
-      showNews()
-      if (!reason.replaceAll('\u200C', '').includes('موجودی')) return
-      // The line above says by how much.
-      if (shown.short) {
-        error.textContent = ''
-        return
-      }
-      const link = element(html`
-        <button class="link">شارژ کیف پول</button>
-      `)
-      link.onclick = () => goTopup()
-      error.append(' — ', link)
+      await tellWhy(failure)
     }
+  }
+  const tellWhy = async (failure: unknown): Promise<void> => {
+    balance = S.me?.wallet_balance
+    const better = await till.refused?.(failure)
+    const reason = (typeof better === 'string' && better) || wordsOf(failure)
+    // The sheet may have been closed during the long wait. Nobody is told of a failure that may be none.
+    if (!panel.isConnected) {
+      const now = purchaseOf(till.sale().seed)
+      return reason ? toast(now?.open ? noteOf(now, 0) : reason) : undefined
+    }
+    error.textContent = reason
+    showNews()
+    if (!reason.replaceAll('\u200C', '').includes('موجودی')) return
+    // The line above says by how much.
+    if (shown.short) {
+      error.textContent = ''
+      return
+    }
+    const link = element(html`
+      <button class="link">شارژ کیف پول</button>
+    `)
+    link.onclick = () => goTopup()
+    error.append(' — ', link)
+  }
+  /** Nobody fills the wallet for what is no longer sold. A silent server stops nobody. */
+  const topUp = async (): Promise<void> => {
+    try {
+      await Promise.race([
+        till.reread(true),
+        new Promise(resolve => {
+          setTimeout(resolve, PATIENCE_MS)
+        }),
+      ])
+    } catch (failure) {
+      if (!(failure instanceof ApiError)) return tellWhy(failure)
+    }
+    if (!panel.isConnected) return
+    show()
+    const { price, short } = shown
+    if (!short) return
+    till.onShort?.(price!)
+    goTopup(short)
   }
   // While it is being paid nothing else can be chosen or typed: what is bought is what stands there.
   const hold = (isPaying: boolean): void => {
@@ -150,11 +175,7 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
     // Where money has moved a moment ago, the tap was meant for the words before.
     if (isHasty(changedAt, timeStamp)) return
     error.textContent = ''
-    const { price, short } = shown
-    if (short) {
-      till.onShort?.(price!)
-      return goTopup(short)
-    }
+    if (shown.short) return void busyButton(button, '', topUp).then(showNews)
     // A line that seems lost may carry it all the same; without any nothing is tried.
     if (!navigator.onLine) return void needNet(till.deed ?? 'پرداخت')
     hold(true)
@@ -165,6 +186,8 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
   }
   return () => {
     changedAt = -Infinity
+    // It was said of another choice.
+    error.textContent = ''
     show()
   }
 }

@@ -160,13 +160,7 @@ export function buySheet(card: ServiceCard, preselected?: string): void {
     const options = $('[data-options]', panel)!
     let drawn = ''
     let isOther = false
-    const say = (words: string): void => {
-      $('.form-error', panel)!.textContent = words
-    }
-    const form = wireForm(panel, card, () => {
-      say('')
-      show()
-    })
+    const form = wireForm(panel, card, () => show())
 
     const drawOptions = (): void => {
       const rows = optionRows(choice, form.choice())
@@ -191,8 +185,8 @@ export function buySheet(card: ServiceCard, preselected?: string): void {
         $('[data-wallet]', panel)!.classList.toggle('is-short', short > 0)
         return !choice.option ? 'فعلاً ناموجود' : short ? 'شارژ کیف‌پول' : 'پرداخت از کیف‌پول'
       },
-      reread: async () => {
-        if (!form.isRight()) throw new Explained('یک مورد را بررسی کن')
+      reread: async isTopup => {
+        if (!isTopup && !form.isRight()) throw new Explained('یک مورد را بررسی کن')
         // Rate, stock and options may have moved.
         await rereadCards()
         const fresh = findCard(id)
@@ -222,7 +216,6 @@ export function buySheet(card: ServiceCard, preselected?: string): void {
       if (!chosen && !by) return
       if (chosen) choice.change(choice.card.options.find(one => one.id === chosen))
       else choice.change(choice.option, choice.count + Number(by))
-      say('')
       show()
     })
     $('[data-orders]', panel)!.onclick = () => void app.myServiceOrdersSheet()

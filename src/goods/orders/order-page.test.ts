@@ -209,6 +209,40 @@ test('a price that changed under the tap is shown, and the next tap pays that on
   closeSheet()
 })
 
+test("an order that was paid on another phone under the question isn't cancelled by the answer to it", async () => {
+  const order = {
+    id: 9,
+    item_title: 'کارت',
+    option_title: '',
+    qty: 1,
+    price: 300_000,
+    fields: [],
+    notes: [],
+    created_at: 1,
+    status: 'quoted',
+  } as unknown as ServiceOrder
+  const asked: string[] = []
+  let now = order
+  vi.mocked(api)
+    .mockReset()
+    .mockImplementation(async path => {
+      asked.push(path)
+      return { order: now, balance: 1 }
+    })
+  openOrder(9, order)
+  await vi.waitFor(() => expect(asked).toContain('/shop/service-orders/9'))
+  $('[data-cancel]')!.click()
+  await vi.waitFor(() => expect($('.ui-confirm')!.textContent).toContain('این درخواست لغو شود؟'))
+  now = { ...order, status: 'pending', paid_at: 2 }
+  $('.ui-confirm [data-yes]')!.click()
+  await vi.waitFor(() => expect($('.toast')!.textContent).toContain('لغو نشد'))
+  expect([asked.some(path => path.endsWith('/cancel')), $('[data-cancel]')!.textContent]).toEqual([
+    false,
+    expect.stringContaining('بازگشتِ پول'),
+  ])
+  closeSheet()
+})
+
 test('a code that was just bought is found without a network, though its buyer never saw its page', async () => {
   Object.assign(S, { me: { ...GUEST_ME, id: 9, role: 'user' }, guest: false, socket: undefined })
   const order = { id: 8, item_title: 'کارت', option_title: '', qty: 1, status: 'done', price: 1, fields: [], notes: [] }

@@ -168,6 +168,12 @@ async function cancel(
   if (!(await uiConfirm(question, { ok: 'لغو کن', cancel: 'نه', danger: true }))) return
   await busyButton(button, '', async () => {
     try {
+      // It may have been paid on another phone since, also under the question.
+      const now = await readOrder(order.id)
+      if (now.status !== order.status) {
+        draw(now)
+        return toast('این سفارش در این میان عوض شده و لغو نشد')
+      }
       const off = await calledOff(order)
       keepOrder(off)
       draw(off)

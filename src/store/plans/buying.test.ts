@@ -9,6 +9,7 @@ import { netOk } from '../../core/net/status'
 import { GUEST_ME, S } from '../../core/state'
 import { repaintWallet } from '../../core/ui/balance'
 import { closeSheet } from '../../core/ui/sheet'
+import { bulkPurchaseSheet } from '../reseller/bulk'
 import { buyPreview, type CheckoutOrder } from './checkout'
 import { calcPrice } from './prices'
 import type { Pricing, StoreCatalog } from '../records'
@@ -139,6 +140,33 @@ test('a tap does what its words said: money that comes in under the sheet turns 
   pay.click()
   await vi.waitFor(() => expect(callsTo('/orders')).toHaveLength(1))
   clock.mockRestore()
+})
+
+test('nobody is sent to fill the wallet for a plan that was taken off sale; the price of now counts', async () => {
+  wallet.balance = S.me!.wallet_balance = 1000
+  answers['/plans'] = () => ({ plans: [] })
+  openOrder().click()
+  await vi.waitFor(() => expect($('.form-error')!.textContent).toContain('دیگر فروخته نمی‌شود'))
+  expect($<HTMLButtonElement>('[data-pay]')!.disabled).toBe(true)
+  closeSheet()
+  answers['/plans'] = () => ({ plans: [{ ...order, id: 3, price: 81_000, active: 1 }] })
+  openOrder().click()
+  await vi.waitFor(() => expect(vi.mocked(app.topupStart).mock.calls).toEqual([[80_000]]))
+})
+
+test('what was said of a batch that is too large goes with its correction', async () => {
+  S.storeData = { plans: [], pricing } as unknown as StoreCatalog
+  answers['/plans'] = () => S.storeData
+  await bulkPurchaseSheet()
+  const count = $<HTMLInputElement>('[name="count"]')!
+  count.value = '60'
+  count.dispatchEvent(new Event('input', { bubbles: true }))
+  $('[data-pay]')!.click()
+  await vi.waitFor(() => expect($('.form-error')!.textContent).toContain('بین ۱ تا ۵۰'))
+  await idle($('[data-pay]')!)
+  count.value = '2'
+  count.dispatchEvent(new Event('input', { bubbles: true }))
+  expect($('.form-error')!.textContent).toBe('')
 })
 
 test("too little money, by the server's word: the doubt is over and the way to a top-up is there", async () => {

@@ -3,6 +3,7 @@ import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { tellIn } from '../../core/failures'
 import { faMoney, faNum, fmtToman } from '../../core/format'
+import { sectionHidden } from '../../core/frame/sections'
 import { fill, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { saidNo } from '../../core/net/purchases'
@@ -163,7 +164,11 @@ function transferSheet(request: TopupRequest, card: string, holder?: string): vo
       }
       $('[data-later]', panel)!.onclick = () => {
         closeSheet()
-        toast('درخواستت باز می‌ماند — هر وقت واریز کردی، از کیف‌پول رسیدش را اضافه کن')
+        toast(
+          sectionHidden('wallet')
+            ? 'درخواستت باز می‌ماند — هر وقت واریز کردی، دوباره شارژ را بزن و رسیدش را اضافه کن'
+            : 'درخواستت باز می‌ماند — هر وقت واریز کردی، از کیف‌پول رسیدش را اضافه کن',
+        )
         reloadWallet()
       }
       const cancel = $<HTMLButtonElement>('[data-cancel]', panel)!

@@ -267,6 +267,16 @@ test('a receipt: none, no picture, refused, then sent', async () => {
   expect($('.sheet')).toBeNull()
 })
 
+test('a receipt for later is sent from the wallet, or from the next top-up where staff have taken that page away', async () => {
+  for (const hidden of [[], ['wallet']]) {
+    S.hiddenSections = hidden
+    await topupReceiptSheet(card)
+    $('[data-later]')!.click()
+    expect($('.toast')!.textContent.includes('از کیف‌پول')).toBe(!hidden.length)
+  }
+  S.hiddenSections = []
+})
+
 test('a receipt names no card from an old copy, and has time for its size', async () => {
   await snapPut('/pay/info', { card: '6037000000000000' })
   delete answers['GET /pay/info']
