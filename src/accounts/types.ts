@@ -85,7 +85,7 @@ export interface OutboxItem {
 /** A chat whose keys never leave the two devices. */
 export interface SecretChat {
   id: number
-  /** "pending" until the other side accepts, then "ready". */
+  /** "pending" until the other side accepts, then "ready"; "unkept" while this device has no room for the other side's half. */
   state: string
   /** Seconds until a read message destroys itself; 0 for never. */
   ttl: number

@@ -59,6 +59,11 @@ const KEY_ELSEWHERE = html`
   <p class="locked-note">${I.lock}کلیدِ این چتِ مخفی روی دستگاهِ دیگری است؛ پیام‌هایش فقط همان‌جا باز می‌شوند</p>
 `
 
+const KEY_UNKEPT = html`
+  <p class="locked-note">${I.lock}این گوشی جا ندارد تا کلیدِ این چتِ مخفی را نگه دارد؛ کمی جا باز کن</p>
+  <button class="button soft wide" id="scKeep">دوباره</button>
+`
+
 /** The draft that somebody wrote while they could still write here. */
 const wordsLeft = ({ id }: Chat): string => app.draftOf(app.draftKeyOf(id)).trim()
 
@@ -95,9 +100,11 @@ export function belowMarkup(chat: Chat): Markup {
           ? invite(chat)
           : S.secret?.get(chat.id)?.elsewhere
             ? KEY_ELSEWHERE
-            : !canPost(chat)
-              ? locked(chat)
-              : composerMarkup(chat)
+            : S.secret?.get(chat.id)?.state === 'unkept'
+              ? KEY_UNKEPT
+              : !canPost(chat)
+                ? locked(chat)
+                : composerMarkup(chat)
       }
     </div>
   `
@@ -106,6 +113,10 @@ export function belowMarkup(chat: Chat): Markup {
 export function wireBelow(chat: Chat): void {
   if ($('#composer')) app.setupComposer(chat)
   whileBusy('#scAccept', () => app.acceptSecretChat(chat.id))
+  whileBusy('#scKeep', async () => {
+    await app.keepSecretChat(S.secret!.get(chat.id)!)
+    await app.openChat(chat.id)
+  })
   whileBusy('#scReject', () => rejectInviteFlow(chat))
   whileBusy('#clUnblock', () => blockFlow(chat.peer_id!, chat.title, false))
   whileBusy('#clDraft', () => copyToast(wordsLeft(chat)))

@@ -2,6 +2,7 @@
 import { ck, offChange, offGet } from '../../core/net/offline'
 import { S } from '../../core/state'
 import { chatsWithPairs } from '../secret/keys'
+import { asBegun, knowPerson } from '../secret/person'
 import type { Chat } from '../../chats/types'
 import type { SealedChat } from '../types'
 
@@ -11,7 +12,10 @@ let kinds: Kinds = {}
 export async function kindsFromDevice(): Promise<void> {
   const [seen, secret] = await Promise.all([offGet<Kinds>('kv', ck('kinds')), chatsWithPairs()])
   kinds = { ...kinds, ...seen }
-  secret.forEach(knowSecret)
+  for (const [id, person] of secret) {
+    knowSecret(id)
+    knowPerson(id, person)
+  }
 }
 
 const store = (): void => void offChange<Kinds>('kv', ck('kinds'), seen => ({ ...seen, ...kinds }))
@@ -47,7 +51,7 @@ export function keepKinds(chats: readonly Chat[]): void {
     if (kind === 'channel') continue
     news ||= !kinds[chat.id]
     kinds[chat.id] = kind
-    if (kind === 'secret') Object.assign(chat, { type: 'private', secret: 1 })
+    if (kind === 'secret') Object.assign(chat, { type: 'private', secret: 1 }, asBegun(chat))
     else chat.type = kind
   }
   if (news) store()

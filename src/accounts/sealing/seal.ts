@@ -4,8 +4,9 @@ import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 import { E2EE } from '../keys/e2ee'
 import { findReaders, peerHasNoKey, type NoReaders } from './recipients'
-import { SECRET } from '../secret/keys'
+import { pairWith, SECRET } from '../secret/keys'
 import { loadSecretChats, secretChatsFromDevice } from '../secret/list'
+import { knowPerson } from '../secret/person'
 import { noteSealed } from '../secret/proven'
 import { E2EE_REQUIRED, isSecret } from './kinds'
 import type { Chat } from '../../chats/types'
@@ -67,7 +68,7 @@ export function secretBlock(chat: SealedChat): NotSealed | null {
   if (!isSecretHere(chat)) return null
   if (!SECRET.supported) return { error: SAY.noSupport }
   const secret = S.secret?.get(chat.id)
-  if (secret) return secret.state === 'ready' ? null : { error: SAY.notAccepted }
+  if (secret) return secret.state === 'pending' ? { error: SAY.notAccepted } : null
   void loadSecretChats(2)
   return { error: SAY.notLoaded, later: true }
 }
@@ -82,6 +83,8 @@ async function endedSecret(chatId: number): Promise<NotSealed | null> {
 
 async function sealSecret(chatId: number, text: string): Promise<SealedText | NotSealed> {
   try {
+    const mixedUp = knowPerson(chatId, (await pairWith(chatId))?.person)
+    if (mixedUp) return { error: mixedUp }
     const body = await SECRET.encrypt(chatId, S.secret!.get(chatId)!.peer_pub, text)
     await noteSealed(chatId, body)
     return { enc: 1, body, keys: [] }

@@ -1,6 +1,7 @@
 // How a secret chat begins.
-import { invitationTo, publicHalfAt, SECRET } from './keys'
+import { invitationTo, notKept, publicHalfAt, SECRET } from './keys'
 import { keepSecretChat, loadSecretChats } from './list'
+import { personIn } from './person'
 import { app } from '../../core/app'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
@@ -14,7 +15,9 @@ export async function startSecretChat(peerId: number): Promise<void> {
   if (!SECRET.supported) return toast('این دستگاه از چتِ مخفی پشتیبانی نمی‌کند')
   await guard(async () => {
     const place = invitationTo(peerId)
-    const pub = await SECRET.makeKeys(place)
+    const ordinary = S.chats.find(chat => chat.type === 'private' && chat.peer_id === peerId && !app.isSecretChat(chat))
+    const person = ordinary && { peer_id: peerId, title: ordinary.title, avatar: ordinary.avatar }
+    const pub = await SECRET.makeKeys(place, person)
     const { chat, existed } = await api<{ chat: SecretChat; existed?: boolean }>('/secret/create', {
       method: 'POST',
       body: { peer_id: peerId, pub },
@@ -31,9 +34,10 @@ export async function startSecretChat(peerId: number): Promise<void> {
 
 export async function acceptSecretChat(chatId: number): Promise<void> {
   const accepted = await guard(async () => {
-    const pub = await SECRET.makeKeys(chatId)
+    const pub = await SECRET.makeKeys(chatId, personIn(chatId))
     const { chat } = await api<{ chat: SecretChat }>(`/secret/${chatId}/accept`, { method: 'POST', body: { pub } })
     await keepSecretChat(chat)
+    if (S.secret!.get(chatId)?.state === 'unkept') throw notKept()
     toast('چتِ مخفی برقرار شد 🔒')
   }, FAILED)
   if (accepted) return app.openChat(chatId)

@@ -1,10 +1,11 @@
 // The keys of secret chats: a pair for each chat on each device. The private half is copied nowhere, so whoever loses the device loses the words.
 import { Explained } from '../../core/failures'
-import { offChange, offOpen, offTx } from '../../core/net/offline'
+import { offChange, offGet, offOpen, offTx } from '../../core/net/offline'
 import { fromBase64, fromUtf8, randomBytes, toBase64, utf8, type Bytes } from '../../core/pure/bytes'
 import { inStore } from '../../core/pure/db'
 import { importPrivate, importPublic } from '../../core/pure/open-sealed'
 import { mintIdentity, publicHalf } from '../keys/identity-key'
+import type { Person } from './person'
 import type { Notes } from './proven'
 import type { Fingerprint } from './signs'
 
@@ -20,8 +21,9 @@ export function invitationTo(userId: number): string {
 export interface StoredPair {
   jwk?: JsonWebKey
   at: number
-  /** The other side's first half. */
+  /** The other side's first half, and whose it is. */
   peer?: string
+  person?: Person
   notes?: Notes
   /** The chat is older than its notes. */
   older?: boolean
@@ -33,6 +35,20 @@ async function onPairs<T>(mode: IDBTransactionMode, step: (pairs: IDBObjectStore
   if (!db) throw new Error('The database for secret keys does not open')
   return inStore(db, 'kv', mode, step)
 }
+
+export function notKept(failure?: unknown): Explained {
+  console.warn('[secret chat] key not kept', failure)
+  return new Explained('این گوشی کلیدِ چتِ مخفی را نگه نداشت؛ شاید حافظه‌اش پر است. جا باز کن و دوباره امتحان کن')
+}
+
+async function toKeep<T>(step: (pairs: IDBObjectStore) => IDBRequest<T>): Promise<T> {
+  try {
+    return await onPairs('readwrite', step)
+  } catch (failure) {
+    throw notKept(failure)
+  }
+}
+
 const ALL = 'secret:priv:'
 const keyOf = (place: KeyPlace): string => ALL + place
 const pairAt = (place: KeyPlace): Promise<StoredPair | undefined> =>
@@ -49,33 +65,48 @@ export function changePair(chatId: number, change: (pair?: StoredPair) => Stored
   return offChange('kv', keyOf(chatId), change)
 }
 
-/** The numbers of the chats whose pairs lie on this device. */
-export async function chatsWithPairs(): Promise<string[]> {
+/** The chats whose pairs lie on this device, and whom each is with. */
+export async function chatsWithPairs(): Promise<[chatId: number, person?: Person][]> {
   const places = await offTx(
     'kv',
     'readonly',
     pairs => pairs.getAllKeys(IDBKeyRange.bound(`${ALL}0`, `${ALL}:`)) as IDBRequest<string[]>,
   )
-  return places?.map(place => place.slice(ALL.length)) ?? []
+  return Promise.all(
+    (places ?? []).map(async place => [
+      Number(place.slice(ALL.length)),
+      (await offGet<StoredPair>('kv', place))?.person,
+    ]),
+  )
 }
 
-/** The other side's half as it came first: it is kept beside one's own, and no later one takes its place. */
-export async function firstPeer(chatId: number, told?: string): Promise<string | undefined> {
-  let first: string | undefined
-  await changePair(chatId, pair => {
-    first = pair && (pair.peer ?? told)
-    return pair && first !== pair.peer ? { ...pair, peer: first } : undefined
-  })
-  return first
+/** By chat, what earlier versions kept only in the copy of the server's list. On a full phone it stays there, and counts. */
+export const earlierHalves = new Map<number, string>()
+
+/**
+ * The chat's pair with the other side's half. The half that is told first is kept here before anything is sealed, opened or shown
+ * with it, and no later one takes its place. Fails when it can't be kept.
+ */
+export async function pairWith(chatId: number, told?: string): Promise<StoredPair | undefined> {
+  const pair = await pairAt(chatId)
+  const earlier = earlierHalves.get(chatId)
+  const half = earlier ?? told
+  // Two accounts may share this device, and the key be the other one's: then one's own half is told as the other side's.
+  if (!pair?.jwk || pair.peer || !half || half === (await publicHalf(pair.jwk))) return pair
+  let first: StoredPair | undefined
+  if (await changePair(chatId, now => (first = now && { ...now, peer: now.peer ?? half }))) return first
+  if (earlier) return { ...pair, peer: earlier }
+  throw notKept()
 }
 
 /** Answers the public half. A pair that is there already stays: the server may have its public half, though the answer got lost. */
-async function makeKeys(place: KeyPlace): Promise<string> {
+async function makeKeys(place: KeyPlace, person?: Person): Promise<string> {
   const { jwk } = await mintIdentity()
-  await onPairs('readwrite', pairs => {
+  await toKeep(pairs => {
     const read = pairs.get(keyOf(place)) as IDBRequest<StoredPair | undefined>
     read.onsuccess = () => {
-      if (!read.result?.jwk) pairs.put({ jwk, at: Date.now(), notes: new Map() } satisfies StoredPair, keyOf(place))
+      if (!read.result?.jwk)
+        pairs.put({ jwk, at: Date.now(), person, notes: new Map() } satisfies StoredPair, keyOf(place))
     }
     return read
   })
@@ -84,7 +115,7 @@ async function makeKeys(place: KeyPlace): Promise<string> {
 
 /** Moves a pair; false when there is none. Fails where another one lies: the server may have named a chat that is there already. */
 async function renameKeys(from: KeyPlace, to: KeyPlace): Promise<boolean> {
-  const read = await onPairs('readwrite', pairs => {
+  const read = await toKeep<StoredPair | undefined>(pairs => {
     const found = pairs.get(keyOf(from)) as IDBRequest<StoredPair | undefined>
     found.onsuccess = () => {
       if (!found.result) return
@@ -100,6 +131,7 @@ async function renameKeys(from: KeyPlace, to: KeyPlace): Promise<boolean> {
 /** The chat's messages can't be opened on this device any more. False when the key is still there. */
 async function burnKeys(place: KeyPlace): Promise<boolean> {
   chatKeys.delete(place)
+  earlierHalves.delete(Number(place))
   if (!(await offOpen())) throw new Error('The database for secret keys does not open')
   try {
     await onPairs('readwrite', pairs => pairs.delete(keyOf(place)))
@@ -112,12 +144,11 @@ async function burnKeys(place: KeyPlace): Promise<boolean> {
 /** Part of every chat key: both sides must have the same. */
 const SALT = utf8('ovra-dimpel-k7')
 
-/** Derived once a page. */
 const chatKeys = new Map<KeyPlace, Promise<CryptoKey | null>>()
 
 async function chatKey(chatId: number, peerPub?: string): Promise<CryptoKey | null> {
   const known = chatKeys.get(chatId)
-  if (known || !peerPub) return known ?? null
+  if (known) return known
   const deriving = deriveKey(chatId, peerPub)
   chatKeys.set(chatId, deriving)
   const forget = (): void => {
@@ -133,9 +164,9 @@ async function chatKey(chatId: number, peerPub?: string): Promise<CryptoKey | nu
   }
 }
 
-async function deriveKey(chatId: number, peerPub: string): Promise<CryptoKey | null> {
-  const { jwk, peer = peerPub } = (await pairAt(chatId)) ?? {}
-  if (!jwk) return null
+async function deriveKey(chatId: number, peerPub?: string): Promise<CryptoKey | null> {
+  const { jwk, peer } = (await pairWith(chatId, peerPub)) ?? {}
+  if (!jwk || !peer) return null
   try {
     const [mine, theirs] = await Promise.all([importPrivate(jwk), importPublic(peer)])
     const shared = await crypto.subtle.deriveBits({ name: 'ECDH', public: theirs }, mine, 256)
@@ -153,7 +184,10 @@ async function deriveKey(chatId: number, peerPub: string): Promise<CryptoKey | n
   }
 }
 
+/** `peerPub` counts only as long as the device has none. */
 async function encrypt(chatId: number, peerPub: string | undefined, text: string): Promise<string> {
+  // Words are sealed with what lies here now: another tab may have begun the chat anew.
+  chatKeys.delete(chatId)
   const key = await chatKey(chatId, peerPub)
   if (!key) throw new Explained('کلیدِ این چتِ مخفی روی این دستگاه نیست')
   const iv = randomBytes(12)

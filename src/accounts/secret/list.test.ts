@@ -1,5 +1,5 @@
 import { IDBFactory } from 'fake-indexeddb'
-import { beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { loadPage, type Tab } from '../chat.fixture'
 import { fakeServer } from '../keys/server.fixture'
 import vectors from '../keys/vectors.json'
@@ -17,6 +17,12 @@ async function start(chats: SecretChat[]): Promise<Pick<Tab, 'S' | 'app'> & { ke
   return { ...page, keys: await import('./keys') }
 }
 
+const fill = (): { mockRestore(): void } =>
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError')
+  })
+
+afterEach(() => void vi.restoreAllMocks())
 beforeEach(async () => {
   globalThis.indexedDB = new IDBFactory()
   const { SECRET } = (await start([])).keys
@@ -25,16 +31,50 @@ beforeEach(async () => {
 })
 
 test.each([
-  ['', false],
-  [' that lies there from an earlier version', true],
-])('the other side’s first key%s stays, whatever the server’s lists say', async (_, older) => {
+  ['', false, false],
+  [' that lies there from an earlier version', true, false],
+  [' that lies there from an earlier version, on a full phone', true, true],
+])('the other side’s first key%s stays, whatever the server’s lists say', async (_, older, isFull) => {
   const { keys } = await start([told])
   if (older) await keys.changePair(31, pair => ({ jwk: pair!.jwk!, at: 1 }))
+  if (isFull) fill()
   await start([])
-  const { S, app } = await start([{ ...told, peer_pub: foreign, state: 'pending' }])
-  expect(S.secret!.get(31)).toMatchObject({ peer_pub: told.peer_pub, state: 'ready' })
-  const { body } = (await app.e2eeSeal(chat, 'راز')) as { body: string }
+  const later = await start([{ ...told, peer_pub: foreign, state: 'pending' }])
+  expect(later.S.secret!.get(31)).toMatchObject({ peer_pub: told.peer_pub, state: 'ready' })
+  const { body } = (await later.app.e2eeSeal(chat, 'راز')) as { body: string }
+  vi.restoreAllMocks()
   expect(await keys.SECRET.decrypt(31, told.peer_pub, body)).toBe('راز')
+})
+
+test.each([
+  ['the other side’s half, then another one', true],
+  ['another half, then the other side’s', false],
+])('what two people compare is what seals their words: the server tells %s', async (_, honest) => {
+  const lie = { ...told, my_pub: undefined, peer_pub: foreign }
+  const [first, then] = honest ? [told, lie] : [lie, told]
+  const seal = async (app: Tab['app']): Promise<string> => ((await app.e2eeSeal(chat, 'راز')) as { body: string }).body
+  const { app } = await start([])
+  await app.keepSecretChat(first)
+  const bodies = [await seal(app)]
+  await app.keepSecretChat(then)
+  bodies.push(await seal(app))
+  const later = await start([then])
+  bodies.push(await seal(later.app))
+  expect(await later.keys.pairWith(31), 'of which the signs are made').toMatchObject({ peer: first.peer_pub })
+  for (const body of bodies) expect(await later.keys.SECRET.decrypt(31, then.peer_pub, body)).toBe('راز')
+})
+
+test('a phone that can’t keep the other side’s half begins no chat with it, and says why', async () => {
+  const { app, S, keys } = await start([])
+  const full = fill()
+  await app.keepSecretChat({ ...told, peer_pub: foreign })
+  expect(S.secret!.get(31)!.state).toBe('unkept')
+  expect(await app.e2eeSeal(chat, 'راز')).toBeNull()
+  expect(document.querySelector('.toast')!.textContent).toContain('حافظه‌اش پر است')
+  await expect(keys.SECRET.makeKeys(32)).rejects.toThrow('حافظه‌اش پر است')
+  full.mockRestore()
+  await app.keepSecretChat(S.secret!.get(31)!)
+  expect([S.secret!.get(31)!.state, (await keys.pairWith(31))!.peer]).toEqual(['ready', foreign])
 })
 
 test('a secret chat that the server’s list leaves out is still one: nothing is written there, in no other way either', async () => {
@@ -49,4 +89,32 @@ test('a secret chat that the server’s list leaves out is still one: nothing is
   ]).toEqual([null, 'این چتِ مخفی دیگر نیست'])
   Object.assign(S, { socket: { connected: true } })
   expect(await app.emitSend({ chat_id: 31, cid: 'a', text: 'x' })).toEqual({ error: 'ارسال نشد' })
+})
+
+test('the server exchanges two secret chats’ names: words for the one never reach the other', async () => {
+  const row = (id: number, of: number): Chat =>
+    ({ id, type: 'private', secret: 1, peer_id: of, title: `person ${of}`, avatar: `/uploads/${of}` }) as Chat
+  const lists = [
+    [row(31, 8), row(32, 9)],
+    [row(31, 9), row(32, 8)],
+  ] as const
+  const { app, keys } = await start([told])
+  await keys.SECRET.makeKeys(32)
+  app.keepKinds(structuredClone(lists[0]))
+  await vi.waitFor(async () => expect((await keys.pairWith(32))!.person).toBeDefined())
+  const { app: later } = await start([told])
+  const listed = structuredClone(lists[1])
+  later.keepKinds(listed)
+  expect(listed).toEqual(lists[0])
+
+  // The device's memory gives no answer at the start, and the names are on the screen by the time it does.
+  const busy = vi.spyOn(IDBFactory.prototype, 'open').mockImplementation(() => {
+    throw new Error('busy')
+  })
+  const { app: slow } = await start([told])
+  slow.keepKinds(structuredClone(lists[1]))
+  busy.mockRestore()
+  expect(await slow.e2eeSeal(chat, 'برای ۹')).toBeNull()
+  expect(document.querySelector('.toast')!.textContent).toContain('این چتِ مخفی با «person 8» است')
+  expect(await slow.e2eeSeal(chat, 'برای ۸')).toMatchObject({ enc: 1 })
 })

@@ -1,11 +1,15 @@
 // Which chats are secret ones. An empty list that hasn't loaded yet means "not known", never "none".
 import { app } from '../../core/app'
+import { Explained } from '../../core/failures'
 import { api } from '../../core/net/api'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { S, signedIn } from '../../core/state'
-import { firstPeer, invitationTo, publicHalfAt, SECRET } from './keys'
+import { toast } from '../../core/ui/toast'
+import { earlierHalves, invitationTo, pairWith, publicHalfAt, SECRET } from './keys'
 import { leaveEnded } from './last-words'
+import { knowPerson, personIn } from './person'
 import { rejected } from './rejected'
+import { publicHalf } from '../keys/identity-key'
 import { kindsFromDevice, knowSecret, secretsSeen } from '../sealing/kinds'
 import type { SecretChat } from '../types'
 
@@ -71,8 +75,9 @@ export function secretChatsFromDevice(): Promise<void> {
 async function readCopy(reader: number): Promise<void> {
   if (!reader) return
   const [stored] = await Promise.all([snapGet<Answer>('/secret'), kindsFromDevice()])
-  // Keys from before the other side's was kept beside them get it from here, not from the server.
-  const chats = await Promise.all((stored?.v.chats ?? []).map(withKeyKnown))
+  const copied = stored?.v.chats ?? []
+  for (const { id, state, peer_pub } of copied) if (state === 'ready' && peer_pub) earlierHalves.set(id, peer_pub)
+  const chats = await Promise.all(copied.map(withKeyKnown))
   if (S.me?.id !== reader || S.secretLoaded) return
   for (const chat of chats) if (!S.secret!.has(chat.id)) S.secret!.set(chat.id, chat)
 }
@@ -86,14 +91,7 @@ async function askServer(): Promise<void> {
   const gone = await rejected.all()
   const { chats } = await api<Answer>('/secret')
   const found = new Map(
-    (
-      await Promise.all(
-        chats
-          .filter(({ id }) => !gone.includes(id))
-          .map(withFirstPeer)
-          .map(withKeyKnown),
-      )
-    ).map(chat => [chat.id, chat]),
+    (await Promise.all(chats.filter(({ id }) => !gone.includes(id)).map(withKeyKnown))).map(chat => [chat.id, chat]),
   )
   if (S.me?.id !== reader) return
   // What the link has told since then is newer than this answer.
@@ -126,39 +124,47 @@ async function endedMeanwhile(id: number, chat?: SecretChat): Promise<void> {
   if (chat) await app.forgetChatHistory(id)
 }
 
-/** The other side's half never changes. What isn't known in this page lies beside the chat's key. */
-const withFirstPeer = (chat: SecretChat): SecretChat => ({
-  ...chat,
-  peer_pub: S.secret!.get(chat.id)?.peer_pub ?? chat.peer_pub,
-})
-
 /** What the device knows of it by itself. The key of an invitation whose answer got lost still lies in its first place. */
 async function withKeyKnown(chat: SecretChat): Promise<SecretChat> {
-  const { id, my_pub, peer_pub, peer, initiator } = chat
+  const { id, my_pub, peer_pub, peer, initiator, state } = chat
   try {
     const invitation = invitationTo(peer?.id ?? 0)
     if (initiator && !(await publicHalfAt(id)) && my_pub && (await publicHalfAt(invitation)) === my_pub)
       await SECRET.renameKeys(invitation, id)
-    const own = await publicHalfAt(id)
+    const pair = await pairWith(id, state === 'pending' ? undefined : peer_pub)
+    const own = pair?.jwk && (await publicHalf(pair.jwk))
     if (own) knowSecret(id)
-    // Two accounts may share this device, and the key be the other one's.
-    const first = await firstPeer(id, own === my_pub ? peer_pub : undefined)
-    // Once both had a key, nobody has to accept it any more.
-    return { ...chat, ...(my_pub && { elsewhere: own !== my_pub }), ...(first && { peer_pub: first, state: 'ready' }) }
+    const mixedUp = knowPerson(id, pair?.person)
+    if (mixedUp && S.activeChat?.id === id) toast(mixedUp)
+    const { peer_id, title, avatar } = personIn(id) ?? {}
+    return {
+      ...chat,
+      my_pub: my_pub ?? own,
+      ...(my_pub && { elsewhere: own !== my_pub }),
+      ...(title && { peer: { id: peer_id, display_name: title, avatar } }),
+      // Once both had a key, nobody has to accept it any more.
+      ...(pair?.peer && { peer_pub: pair.peer, state: 'ready' }),
+    }
   } catch (failure) {
     console.warn('[secret chats] keys', failure)
-    return chat
+    // Where it only couldn't be read, the next try may succeed.
+    return state !== 'pending' && failure instanceof Explained ? { ...chat, state: 'unkept' } : chat
   }
 }
 
 /** A secret chat is new, or something about it has changed. */
-export async function keepSecretChat(told: SecretChat): Promise<void> {
-  const chat = withFirstPeer(told)
+export async function keepSecretChat(chat: SecretChat): Promise<void> {
   // At once: its first message may be right behind.
   S.secret!.set(chat.id, chat)
+  // What lies here from earlier is older than what is told now.
+  await secretChatsFromDevice()
   const known = await withKeyKnown(chat)
   if (S.secret!.get(chat.id) === chat) S.secret!.set(chat.id, known)
   keepCopy()
+  // The phone has room again.
+  if (known.state === chat.state) return
+  void app.tryAgainToOpen()
+  void app.openPreviews()
 }
 
 /** The other side has deleted the chat: its key and its words leave this device. */

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import { firstPeer, SECRET } from './keys'
+import { pairWith, SECRET } from './keys'
 import { secretVerifySheet } from './sheets'
 import { $ } from '../../core/dom'
 import { S } from '../../core/state'
 
 test('the signs are those of the keys in use: where the server shows another one for this device, there are none', async () => {
-  const [own, peer, foreign] = await Promise.all([31, 32, 33].map(SECRET.makeKeys))
-  await firstPeer(31, peer)
+  const [own, peer, foreign] = await Promise.all([31, 32, 33].map(id => SECRET.makeKeys(id)))
+  await pairWith(31, peer)
   const shown = async (id: number, my_pub?: string): Promise<string> => {
     S.secret!.set(id, { id, state: 'ready', ttl: 0, my_pub, peer_pub: foreign })
     await secretVerifySheet(id)

@@ -1,12 +1,15 @@
 // The two sheets of a secret chat: is nobody in between, and when do messages destroy themselves.
 export { acceptSecretChat, startSecretChat } from './invitations'
-import { firstPeer, publicHalfAt, SECRET } from './keys'
+import { pairWith, SECRET } from './keys'
 import { keepSecretChat, SECRET_TTL_LABELS } from './list'
+import { newLook, takeLook } from './person'
+import { publicHalf } from '../keys/identity-key'
 import { app } from '../../core/app'
-import { $$ } from '../../core/dom'
+import { $, $$ } from '../../core/dom'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
+import { avatarHtml } from '../../core/ui/avatar'
 import { guardTap } from '../../core/ui/guard'
 import { SET_IC } from '../../core/ui/icons'
 import { closeSheet, sheet } from '../../core/ui/sheet'
@@ -20,52 +23,82 @@ const REPLACED =
 export async function secretVerifySheet(chatId: number): Promise<void> {
   const chat = S.secret!.get(chatId)
   if (!chat) return
-  // Of the keys in use: the server's word would show both the same picture with somebody in between.
-  const own = await publicHalfAt(chatId)
+  // Of the keys in use: the server's word would show both the same signs with somebody in between.
+  const { jwk, peer } = (await pairWith(chatId)) ?? {}
+  const own = jwk && (await publicHalf(jwk))
   const replaced = own !== chat.my_pub
-  const signs = replaced ? null : await SECRET.fingerprint(own, await firstPeer(chatId))
-  sheet(html`
-    <h2>🔒 تأییدِ رمزنگاری</h2>
-    ${
-      !replaced &&
-      html`
-        <p class="muted">
-          این تصویرِ کلیدِ این گفتگوست. اگر روی گوشیِ
-          <bdi>${chat.peer?.display_name || 'مخاطب'}</bdi>
-          هم دقیقاً همین باشد، یعنی هیچ‌کس وسط نیست و هیچ‌کس جز شما دو نفر نمی‌تواند این پیام‌ها را بخواند.
-        </p>
-      `
-    }
-    ${
-      signs
-        ? html`
-            <p class="signs">
-              ${signs.emoji.map(
-                sign => html`
-                  <span>${sign}</span>
-                `,
-              )}
+  const signs = replaced ? null : await SECRET.fingerprint(own, peer)
+  const look = newLook(chatId)
+  sheet(
+    html`
+      <h2>🔒 تأییدِ رمزنگاری</h2>
+      ${
+        !replaced &&
+        html`
+          <p class="muted">
+            این تصویرها و رقم‌ها از کلیدِ این گفتگو ساخته شده‌اند. همه را با
+            <bdi>${chat.peer?.display_name || 'مخاطب'}</bdi>
+            مقایسه کن، رقم‌ها را هم: فقط اگر همه یکی باشند، هیچ‌کس وسط نیست و هیچ‌کس جز شما دو نفر نمی‌تواند این پیام‌ها را
+            بخواند. تصویرها را به‌تنهایی می‌شود جعل کرد.
+          </p>
+        `
+      }
+      ${
+        signs
+          ? html`
+              <p class="signs">
+                ${signs.emoji.map(
+                  sign => html`
+                    <span>${sign}</span>
+                  `,
+                )}
+              </p>
+              <p class="sign-hex">${signs.hex}</p>
+            `
+          : !replaced &&
+            html`
+              <p class="signs-missing">هنوز آماده نیست.</p>
+            `
+      }
+      <p class="key-note warn">
+        ${SET_IC.warn}
+        <span>
+          ${
+            replaced
+              ? own
+                ? REPLACED
+                : ELSEWHERE
+              : 'کلیدِ این گفتگو فقط روی همین دستگاه است. اگر اپ را پاک کنی یا از دستگاهِ دیگری وارد شوی، این پیام‌ها دیگر باز نمی‌شوند — و این عمدی است.'
+          }
+        </span>
+      </p>
+      ${
+        signs &&
+        look &&
+        html`
+          <div class="new-look">
+            ${avatarHtml(look)}
+            <p>
+              سرور حالا این شخص را
+              <bdi>${look.title}</bdi>
+              نشان می‌دهد. اگر خودش نام یا عکسش را عوض کرده، اینجا هم عوض کن.
             </p>
-            <p class="sign-hex">${signs.hex}</p>
-          `
-        : !replaced &&
-          html`
-            <p class="signs-missing">هنوز آماده نیست.</p>
-          `
-    }
-    <p class="key-note warn">
-      ${SET_IC.warn}
-      <span>
-        ${
-          replaced
-            ? own
-              ? REPLACED
-              : ELSEWHERE
-            : 'کلیدِ این گفتگو فقط روی همین دستگاه است. اگر اپ را پاک کنی یا از دستگاهِ دیگری وارد شوی، این پیام‌ها دیگر باز نمی‌شوند — و این عمدی است.'
-        }
-      </span>
-    </p>
-  `)
+          </div>
+          <button class="button soft wide" id="scLook">عوض کردنِ نام و عکس</button>
+        `
+      }
+    `,
+    panel => {
+      const button = $<HTMLButtonElement>('#scLook', panel)
+      if (button)
+        button.onclick = () =>
+          void guardTap(button, async () => {
+            await takeLook(chatId, look!)
+            await keepSecretChat(S.secret!.get(chatId) ?? chat)
+            if (panel.isConnected) closeSheet()
+          })
+    },
+  )
 }
 
 export function secretTtlSheet(chatId: number): void {

@@ -22,6 +22,8 @@ export function updated({ chat_id, ...told }: { chat_id: number } & Partial<Chat
     CHANGING.filter(name => name in told).map(name => [name, told[name]]),
   )
   outdateChats()
+  // Whose secret chat it is, the device knows.
+  if (app.isSecret(chat_id)) return
   if (S.activeChat?.id === chat_id) takeNews(fields)
   changeChat(chat_id, fields)
   // Whoever changed it has the new name in the record already, but not yet on the screen.
