@@ -127,20 +127,72 @@ test('approved help finds the phone that asked, also after the app was closed', 
   await expect(page.locator('.relog-bar')).toHaveCount(0)
 })
 
-test('somebody new is asked for a recovery code once, and can put it off', async ({ page }) => {
+async function register(page: Page): Promise<string> {
+  const username = `new_${Date.now().toString(36)}`
   await page.goto('/')
   await page.getByRole('button', { name: 'تنظیمات' }).click()
   await page.getByRole('button', { name: /ثبت‌نام \/ ورود/ }).click()
   await page.getByLabel('نام نمایشی').fill('تازه‌وارد')
-  await page.getByLabel('نام کاربری').fill(`new_${Date.now().toString(36)}`)
+  await page.getByLabel('نام کاربری').fill(username)
   await page.getByLabel('رمز عبور', { exact: true }).fill(PASSWORD)
   await page.getByPlaceholder('9123456789').fill('9123456789')
   await page.getByRole('checkbox').check()
   await page.getByRole('button', { name: 'ساختِ حساب' }).click()
+  return username
+}
+
+test('somebody new is asked for a recovery code once, and can put it off', async ({ page }) => {
+  await register(page)
   const card = page.getByRole('dialog', { name: 'یک کدِ بازیابی بساز' })
   await card.getByRole('button', { name: 'بعداً' }).click()
   await expect(card).toHaveCount(0)
   await page.reload()
   await page.waitForTimeout(3000)
   await expect(card).toHaveCount(0)
+})
+
+test('a newcomer makes a code without being asked for the password; later only whoever knows it makes another', async ({
+  page,
+  request,
+}) => {
+  test.slow()
+  const username = await register(page)
+  await page.getByRole('button', { name: 'ساختنِ کد' }).click()
+  await page.getByRole('button', { name: 'ساختِ کدِ بازیابی' }).click()
+  const first = await page.locator('.rc-code').innerText()
+  await page.getByRole('button', { name: /ذخیره کردم/ }).click()
+  await expect(page.locator('.sheet')).toHaveCount(0)
+
+  await request.post('/_control/clock', { data: { ms: 11 * 60_000 } })
+  await page.evaluate(() => vesk.app.recoveryCodeSheet())
+  const make = async (): Promise<void> => {
+    await page.getByRole('button', { name: 'ساختِ کدِ تازه' }).click()
+    await page.getByRole('button', { name: 'تأیید' }).click()
+  }
+  await make()
+  const question = page.getByRole('dialog', { name: 'رمزت را وارد کن' })
+  const password = question.getByLabel('رمز عبور', { exact: true })
+  await password.fill('a guess')
+  await question.getByRole('button', { name: 'ادامه' }).click()
+  await expect(question).toContainText('رمز درست نیست')
+  await question.getByRole('button', { name: 'فراموشی رمز؟' }).click()
+  await expect(page.locator('.recovery').getByLabel('نام کاربری').first()).toHaveValue(username)
+  await page.getByRole('button', { name: 'بازگشت', exact: true }).first().click()
+
+  // The server does it, and no answer comes, not even to the question what it has.
+  await make()
+  await expect(password).toBeVisible()
+  await request.post('/_control/mishaps', { data: { path: '/api/e2ee/recovery-code', kind: 'mute' } })
+  await password.fill(PASSWORD)
+  await page.keyboard.press('Enter')
+  await expect(question.getByRole('alert')).not.toBeEmpty()
+  await request.delete('/_control/mishaps')
+  const kept = async (): Promise<string> =>
+    ((await (await page.request.get('/api/e2ee/recovery-code')).json()) as { blob: string }).blob
+  const landed = await kept()
+  await question.getByRole('button', { name: 'انصراف' }).click()
+  await expect(page.locator('.sheet .form-error')).toContainText('شاید کدِ قبلی‌ات دیگر کار نکند')
+  await make()
+  const second = await page.locator('.rc-code').innerText()
+  expect([await kept(), second === first]).toEqual([landed, false])
 })

@@ -2,10 +2,9 @@
 import { createPublicKey } from 'node:crypto'
 import { accountOf, signedIn } from './accounts'
 import { api, done, Refusal } from '../ground/api'
-import { attempt } from '../ground/attempts'
 import { base64, bodyOf, idIn, maybe, oneOf, type Check } from '../ground/checks'
 import { seconds } from '../ground/clock'
-import { knowsPassword } from './password'
+import { needOwner } from './password'
 import { slowHash } from '../ground/slow-hash'
 import { table } from '../ground/state'
 import { note } from '../staff/log'
@@ -93,6 +92,7 @@ api.post('/e2ee/keys', async c => {
   })
   const key = keyOf(me.id)
   if (wrapped_only && key.pub) {
+    await needOwner(c)
     setAside(key, { v1: key.v1 })
     key.v1 = wrapped_only
   } else {
@@ -109,9 +109,7 @@ api.post('/e2ee/keys', async c => {
 api.post('/e2ee/rotate', async c => {
   const { me } = signedIn(c)
   const { auth, pub, priv_v2 } = await bodyOf(c, { auth: base64(32), pub: publicKey, priv_v2: sealedV2 })
-  const right = attempt({ [`password:${me.id}`]: 10 })
-  if (!(await knowsPassword(me, { auth }))) throw new Refusal('رمز درست نیست', 403)
-  right()
+  await needOwner(c, auth)
   const key = keyOf(me.id)
   const { v1, v2, rc, rc_salt } = key
   setAside(key, { v1, v2, rc, rc_salt })
@@ -136,7 +134,13 @@ api.get('/e2ee/recovery-code', c => {
 api.post('/e2ee/recovery-code', async c => {
   const { me } = signedIn(c)
   const key = keyOf(me.id)
-  const { wrapped, rc_salt, rc_auth } = await bodyOf(c, { wrapped: sealedV2, rc_salt: base64(16), rc_auth: base64(32) })
+  const { wrapped, rc_salt, rc_auth, auth } = await bodyOf(c, {
+    wrapped: sealedV2,
+    rc_salt: base64(16),
+    rc_auth: base64(32),
+    auth: maybe(base64(32)),
+  })
+  await needOwner(c, auth)
   const hash = await slowHash(rc_auth)
   Object.assign(key, { rc: wrapped, rc_salt, rc_auth: hash, rc_confirmed: false })
   note(c, 'auth.recovery_code_issued', { user: me, text: 'کدِ بازیابیِ تازه ساخت' })

@@ -1,6 +1,9 @@
 // Checking a password that the server, if all goes well, never sees.
 import { KG } from '../../src/accounts/keys/key-guard'
-import type { Account } from './accounts'
+import { signedIn, type Account } from './accounts'
+import { Refusal, type Asked } from '../ground/api'
+import { attempt } from '../ground/attempts'
+import { seconds } from '../ground/clock'
 import { fits, slowHash } from '../ground/slow-hash'
 
 export interface Credential {
@@ -22,4 +25,24 @@ export async function knowsPassword(account: Account | undefined, { auth, passwo
 export async function credential({ auth, password }: Credential): Promise<Pick<Account, 'password' | 'proof'>> {
   const hash = await slowHash(auth ?? KG.norm(password))
   return auth ? { proof: hash, password: undefined } : { proof: undefined, password: hash }
+}
+
+const JUST_PROVEN = 10 * 60
+
+/**
+ * For all that can take an account over: a password, a key and its copies, a recovery code, the number that a forgotten
+ * password's code goes to. Whoever finds a device signed in may do none of it: they need the password's proof, or the
+ * owner has signed in or given it here just now.
+ */
+export async function needOwner(c: Asked, auth?: string): Promise<void> {
+  const { me, login } = signedIn(c)
+  // An account that hasn't moved to the proof has nothing to compare one with.
+  if (!auth || !me.proof) {
+    if (seconds() - login.proven < JUST_PROVEN) return
+    throw new Refusal('برای این کار یک بار خارج شو و دوباره وارد شو', 403, { need_password: true })
+  }
+  const right = attempt({ [`password:${me.id}`]: 10 })
+  if (!(await knowsPassword(me, { auth }))) throw new Refusal('رمز درست نیست', 403)
+  right()
+  login.proven = seconds()
 }

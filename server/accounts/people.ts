@@ -4,8 +4,9 @@ import { normSearch } from '../../src/core/text'
 import { accountOf, byUsername, everybody, nameTaken, onClose, ownRecord, signedIn, type Account } from './accounts'
 import { phoneNumber } from './contact-book'
 import { holderOf, holdsNumber } from './number-holder'
+import { needOwner } from './password'
 import { api, done, Refusal } from '../ground/api'
-import { bodyOf, idIn, matching, maybe, text } from '../ground/checks'
+import { base64, bodyOf, idIn, matching, maybe, text } from '../ground/checks'
 import { byPublicName } from '../chats/chats'
 import { seconds } from '../ground/clock'
 import { dropFiles, fileAt, fileIn, holds, storeFile } from '../ground/files'
@@ -73,6 +74,7 @@ api.patch('/me', async c => {
     bio: text(1000),
     username: maybe(text(100)),
     phone: maybe(text(40)),
+    auth: maybe(base64(32)),
   })
   const display_name = given.display_name.trim()
   const username = given.username ?? me.username
@@ -86,6 +88,7 @@ api.patch('/me', async c => {
           ? 'نام کاربری فقط حروفِ انگلیسی، عدد و _ می‌گیرد — بین ۳ تا ۳۲ حرف'
           : !/^\+\d{7,18}$/.test(phone) && 'شمارهٔ موبایل درست نیست'
   if (wrong) throw new Refusal(wrong)
+  if (phone !== me.phone) await needOwner(c, given.auth)
   if ((byUsername(username) ?? me) !== me || byPublicName(username)) throw nameTaken()
   Object.assign(me, {
     display_name,

@@ -14,7 +14,8 @@ export interface Session {
   /** The browser's own description of itself. */
   device: string
   ip: string
-  began: number
+  /** When its owner last proved here who they are: by signing in, or with the password since. */
+  proven: number
   last_active: number
   /** The same browser's former login. It ends once this one is used: the answer that brings the cookie may get lost. */
   replaces?: string
@@ -76,7 +77,7 @@ export function beginSession(c: Asked, userId: number): string {
     user_id: userId,
     device: (c.req.header('User-Agent') ?? '').slice(0, 300),
     ip: addressOf(c),
-    began: at,
+    proven: at,
     last_active: at,
     unused: true,
     ...(before && { replaces: before.id }),

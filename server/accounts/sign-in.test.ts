@@ -4,12 +4,14 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { KG } from '../../src/accounts/keys/key-guard'
 import { mintIdentity } from '../../src/accounts/keys/identity-key'
+import { sealUnderPassword } from '../../src/accounts/keys/password-seal'
 import { accountOf } from './accounts'
 import { now } from '../ground/clock'
 import { here } from '../ground/here'
 import { saveState } from '../ground/state'
 import { ask, connect, newcomer, origin, PASSWORD, restart, trialServer, type Newcomer } from '../ground/trial'
 import { codeAt } from './two-factor'
+import './people'
 
 trialServer()
 
@@ -206,6 +208,38 @@ test('whoever finds a device signed in cannot set a password of their own throug
   expect(await guess()).toBe(403)
   expect(await Promise.all(Array.from({ length: 10 }, guess))).toContain(429)
   expect((await login('careful', { password: PASSWORD })).status).toBe(200)
+})
+
+test('with a login alone nobody takes an account over; its password opens the way for a while', async () => {
+  const owner = await settled('robbed')
+  const { copy: wrapped } = owner
+  const { authProof: auth } = await half('robbed', PASSWORD)
+  const bytes = (length: number): string => Buffer.alloc(length, 7).toString('base64')
+  const code = { wrapped, rc_salt: bytes(16), rc_auth: bytes(32) }
+  const profile = { display_name: 'x', bio: '', phone: '+989350009988' }
+  const deeds: [string, object][] = [
+    ['POST /e2ee/recovery-code', code],
+    ['POST /e2ee/keys', { wrapped_only: await sealUnderPassword((await mintIdentity()).jwk, 'chosen by a thief') }],
+    ['POST /auth/upgrade', { wrapped }],
+    ['PATCH /me', profile],
+  ]
+  const tried = (more = {}): Promise<number[]> =>
+    Promise.all(deeds.map(async ([path, body]) => (await ask(path, { as: owner, body: { ...body, ...more } })).status))
+  const before = (await ask('GET /e2ee/me', { as: owner })).body
+  await ask('POST /_control/clock', { body: { ms: 11 * 60_000 } })
+  expect(await tried()).toEqual([403, 403, 403, 403])
+  expect(await ask('POST /e2ee/recovery-code', { as: owner, body: code })).toMatchObject({
+    body: { need_password: true },
+  })
+  expect((await ask('POST /e2ee/recovery-code', { as: owner, body: { ...code, auth: bytes(32) } })).status).toBe(403)
+  expect((await ask('GET /e2ee/me', { as: owner })).body).toEqual(before)
+  // What isn't about getting in is changed as before.
+  expect((await ask('PATCH /me', { as: owner, body: { ...profile, phone: undefined } })).status).toBe(200)
+
+  expect((await ask('POST /e2ee/recovery-code', { as: owner, body: { ...code, auth } })).status).toBe(204)
+  // Asked for again, because the answer got lost.
+  expect((await ask('POST /e2ee/recovery-code', { as: owner, body: code })).status).toBe(204)
+  expect((await ask('PATCH /me', { as: owner, body: profile })).status).toBe(200)
 })
 
 test('a second step is asked for once it is on, and each code works once', async () => {

@@ -9,7 +9,7 @@ import { seconds } from '../ground/clock'
 import { declareSettings } from '../ground/settings'
 import { phoneNumber } from './contact-book'
 import { keyOf, resealed, sealedV2 } from './keys'
-import { credential, knowsPassword } from './password'
+import { credential, knowsPassword, needOwner } from './password'
 import { beginSession, endSession, endSessionsOf, loginOf, sessionsOf } from './sessions'
 import { table } from '../ground/state'
 import { note } from '../staff/log'
@@ -126,16 +126,10 @@ api.post('/login', async c => {
   return c.json({ user: ownRecord(account), token: beginSession(c, account.id) })
 })
 
-/** The account must not be taken over by whoever finds a device signed in: without a known proof, only right after a sign-in. */
-const JUST_SIGNED_IN = 15 * 60
-
 api.post('/auth/upgrade', async c => {
-  const { me, login } = signedIn(c)
+  const { me } = signedIn(c)
   const { auth, wrapped } = await bodyOf(c, { auth: maybe(proof), wrapped: maybe(sealedV2) })
-  const right = attempt({ [`password:${me.id}`]: 10 })
-  const allowed = !auth || (me.proof ? await knowsPassword(me, { auth }) : seconds() - login.began < JUST_SIGNED_IN)
-  if (!allowed) throw new Refusal('برای این کار دوباره وارد شو', 403)
-  right()
+  await needOwner(c, auth)
   const key = keyOf(me.id)
   if (wrapped && key.v2 && !auth) throw new Refusal('این حساب نسخهٔ تازهٔ کلید را دارد', 409)
   if (wrapped) key.v2 = wrapped
@@ -167,6 +161,7 @@ api.post('/me/password', async c => {
   right()
   Object.assign(me, await credential(auth ? { auth } : { password }))
   resealed(keyOf(me.id), wrapped)
+  login.proven = seconds()
   endSessionsOf(me.id, login)
   note(c, 'auth.password_change', { user: me, text: 'رمزش را عوض کرد' })
   return done(c)

@@ -3,8 +3,9 @@ import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { admin, type Account } from './accounts'
 import { api, done, Refusal } from '../ground/api'
 import { attempt } from '../ground/attempts'
-import { bodyOf, matching } from '../ground/checks'
+import { base64, bodyOf, matching, maybe } from '../ground/checks'
 import { now } from '../ground/clock'
+import { needOwner } from './password'
 
 const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ234567'
 
@@ -64,9 +65,11 @@ for (const on of [true, false]) {
   api.post(`/admin/2fa/${on ? 'enable' : 'disable'}`, async c => {
     const me = admin(c)
     const factor = me.second_factor
-    const { code } = await bodyOf(c, { code: sixDigits })
+    const { code, auth } = await bodyOf(c, { code: sixDigits, auth: maybe(base64(32)) })
     // Asked for again because the answer got lost: this code has done it already.
     if (on ? factor?.on && codeAt(factor.secret, factor.used) === code : !factor) return done(c)
+    // Turned on by a stranger, it would keep its owner out.
+    if (on) await needOwner(c, auth)
     takeCode(me, code)
     if (on) me.second_factor!.on = true
     else delete me.second_factor

@@ -129,7 +129,9 @@ test('the files that hold everything ask for the password again, for a while', a
 
   const { secret } = (await ask<{ secret: string }>('POST /admin/2fa/setup', { as: boss })).body
   const code = (): string => codeAt(secret, Math.floor(now() / 30_000))
-  expect(await post('/2fa/enable', { code: code() })).toBe(204)
+  // Whoever turns it on has just signed in.
+  const anew = (await ask<Newcomer>('POST /login', { body: { username: 'boss', password: PASSWORD } })).body
+  expect((await ask('POST /admin/2fa/enable', { as: anew, body: { code: code() } })).status).toBe(204)
   await pass(60)
   // The second time its answer had got lost.
   const same = { code: code() }

@@ -1,7 +1,7 @@
 // What staff do to a person's account. The deeds are the same for one person and for many at once.
 import { accountOf, admin, everybody, onClose, type Account, type Role } from '../accounts/accounts'
 import { keyOf, resealed } from '../accounts/keys'
-import { credential } from '../accounts/password'
+import { credential, needOwner } from '../accounts/password'
 import { endSessionsOf } from '../accounts/sessions'
 import { newChat, privateChat } from '../chats/chats'
 import { post } from '../chats/message-send'
@@ -184,10 +184,11 @@ api.post('/admin/users/:id/logout-all', c => {
 
 // Devices that are signed in stay so: they may be the last that can still open the old messages.
 api.post('/admin/users/:id/reset-password', async c => {
-  admin(c)
+  const me = admin(c)
   const person = personIn(c)
   const { password } = await bodyOf(c, { password: text(128) })
   if (password.trim().length < 8) throw new Refusal('رمز جدید حداقل ۸ کاراکتر')
+  if (person === me) await needOwner(c)
   Object.assign(person, await credential({ password }))
   resealed(keyOf(person.id), undefined)
   note(c, 'admin.reset_password', { user: person, target: person.username, text: 'رمزِ تازه گرفت' })

@@ -55,6 +55,8 @@ const accounts = {
   requireAuth,
   changePassword: async (...given: [current: string, password: string]) =>
     (await recovery.load()).changePassword(...given),
+  asOwner: async <T>(send: (proof: { auth?: string }) => Promise<T>): Promise<T> =>
+    (await recovery.load()).asOwner(send),
   loginBody,
   signOutHere,
   passwordField,

@@ -195,6 +195,7 @@ test.each([
       '/e2ee/me': () => record,
       '/e2ee/event': {},
       '/e2ee/recovery-code': {},
+      '/login': {},
       '/e2ee/keys': () => {
         Object.assign(record, asked.at(-1)!.body)
         return path === '/e2ee/keys' && failures-- > 0 ? undefined : {}

@@ -6,6 +6,7 @@ import { E2EE } from './e2ee'
 import { e2eeHealSoon } from '../sealing/heal'
 import { e2eeCheckIdentity, e2eeEvent } from './key-events'
 import { keyOpened } from './key-opened'
+import { leaveCopy } from './leave-copy'
 import { showCopyBar, showRelogBar, syncRelogStrip } from './relog-bar'
 import { rcRefresh } from '../recovery/recovery-code'
 import { unlockWithPassword } from './unlock'
@@ -67,7 +68,13 @@ async function unlockOrAsk(id: number, password?: string): Promise<void> {
  */
 export async function upgradeAccount(password: string, pause = AGAIN_MS): Promise<void> {
   const { id, username } = S.me!
-  if (!(await upgradeAuth(username, password)) && S.me?.id === id) retryLater(id, password, pause)
+  let landed = await upgradeAuth(username, password)
+  if (landed === 'late' && S.me?.id === id)
+    landed = await leaveCopy(password).then(
+      () => true,
+      () => false,
+    )
+  if (!landed && S.me?.id === id) retryLater(id, password, pause)
 }
 
 let forgetRetry = (): void => {}

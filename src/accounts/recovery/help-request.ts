@@ -3,7 +3,7 @@ import { app } from '../../core/app'
 import { deviceMemory } from '../../core/device'
 import { $ } from '../../core/dom'
 import { api, ApiError } from '../../core/net/api'
-import { signedIn } from '../../core/state'
+import { S, signedIn } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 import { pwHelpNewDevice, pwHelpOpen } from './asking-device'
 import { PW_HELP, pwHelpForget, pwHelpPending, type HelpTicket } from './help-ticket'
@@ -60,8 +60,8 @@ export async function pwHelpCheck(): Promise<HelpState> {
     if (status === 'done' && box) {
       const code = await pwHelpOpen(pending.priv, box)
       if (!code) return 'bad'
-      // Somebody signed in no longer needs the code, unless the recovery screen is open: then it is for another of their accounts.
-      if (signedIn() && !$('.recovery')) pwHelpForget()
+      // Somebody signed in no longer needs the code of another account, unless the recovery screen is open.
+      if (signedIn() && !isOwn(pending) && !$('.recovery')) pwHelpForget()
       else {
         // The request stays until the code was used: an app that is closed now comes back to this screen.
         await app.renderAuth('forgot', { code, username: username || pending.username })
@@ -86,9 +86,13 @@ export async function pwHelpCheck(): Promise<HelpState> {
   }
 }
 
+/** A sign-in forgets the request, so this one was made since: the device is signed in, and the password forgotten. */
+const isOwn = ({ username }: HelpTicket): boolean => username.toLowerCase() === S.me?.username.toLowerCase()
+
 const AFTER_START_MS = 1500
 
 /** Asks about a request for help that may have been approved while the app was closed. */
 export function checkHelp(): void {
-  if (!signedIn() && pwHelpPending()) setTimeout(() => void pwHelpCheck(), AFTER_START_MS)
+  const pending = pwHelpPending()
+  if (pending && (!signedIn() || isOwn(pending))) setTimeout(() => void pwHelpCheck(), AFTER_START_MS)
 }

@@ -75,9 +75,9 @@ export async function loginBody(username: string, password: string, extra?: { co
 
 /**
  * Moves an older account to the proof and leaves the server a sealed copy of its key, while the password is at hand.
- * False when that hasn't landed and can still be tried.
+ * "late": only after another sign-in does the server take it. False when it hasn't landed and can still be tried.
  */
-export async function upgradeAuth(username: string, password: string): Promise<boolean> {
+export async function upgradeAuth(username: string, password: string): Promise<boolean | 'late'> {
   try {
     if (!KG.supported || !signedIn()) return true
     const params = await sureAuthParams(username)
@@ -88,15 +88,10 @@ export async function upgradeAuth(username: string, password: string): Promise<b
     const { authProof, kek } = await KG.fromPassword(password, params.salt)
     const key = lacksCopy ? await keyToSeal(password) : null
     const wrapped = key ? await sealChecked(kek, key) : ''
-    const send = (body: object): Promise<unknown> => askTwice(() => api('/auth/upgrade', { method: 'POST', body }))
-    await send({ auth: authProof, wrapped }).catch((failure: { status?: number }) => {
-      // Some time after the sign-in the server takes a first proof no longer, the copy it still takes.
-      if (failure.status !== 403 || params.ver === 2 || !wrapped) throw failure
-      return send({ wrapped })
-    })
+    await askTwice(() => api('/auth/upgrade', { method: 'POST', body: { auth: authProof, wrapped } }))
     return true
   } catch (reason) {
     console.warn('[auth] upgrade:', reason)
-    return false
+    return (reason as { status?: number }).status === 403 && 'late'
   }
 }

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
@@ -12,6 +13,7 @@ import { admin2FASheet } from './two-factor'
 
 vi.mock('../../core/net/api', async load => ({ ...(await load<object>()), api: vi.fn() }))
 const server = vi.mocked(api)
+app.asOwner = send => send({})
 afterEach(() => {
   vi.useRealTimers()
   for (const layer of $$('.sheet-overlay, .ui-confirm, .toast')) layer.remove()

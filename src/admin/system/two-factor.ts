@@ -1,4 +1,5 @@
 // The second step of the staff's own sign-in.
+import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { attributes, html } from '../../core/markup'
 import { api } from '../../core/net/api'
@@ -87,7 +88,9 @@ export function admin2FASheet(): Promise<unknown> {
                 }))
               )
                 return false
-              await api(`/admin/2fa/${setup ? 'enable' : 'disable'}`, { method: 'POST', body })
+              await app.asOwner(proof =>
+                api(`/admin/2fa/${setup ? 'enable' : 'disable'}`, { method: 'POST', body: { ...body, ...proof } }),
+              )
               return true
             },
             { ok: setup ? 'ورودِ دومرحله‌ای روشن شد 🔐' : 'ورودِ دومرحله‌ای خاموش شد' },

@@ -1,6 +1,6 @@
-// The two ways to ask: `uiConfirm` above everything, leaving what is under it; `askConfirm` in the sheet, with room for a checkbox.
+// The ways to ask: `uiConfirm` and `uiAsk` above everything, leaving what is under it; `askConfirm` in the sheet, with room for a checkbox.
 import { $, $$ } from '../dom'
-import { attributes, element, html } from '../markup'
+import { attributes, element, html, type Markup } from '../markup'
 import { ignoreHasty } from './double-taps'
 import { holdFocus, whenGone } from './layer'
 import { closeSheet, sheet } from './sheet'
@@ -19,6 +19,40 @@ export interface ConfirmOverlay extends HTMLElement {
   _no: () => void
 }
 
+/** Asks above everything. Whoever leaves without an answer gives `none`, unless `wire` puts something else in place of `_no`. */
+export function uiAsk<T>(
+  card: Markup,
+  none: T,
+  wire: (overlay: ConfirmOverlay, answer: (given: T | Promise<T>) => void) => void,
+): Promise<T> {
+  const overlay = element<ConfirmOverlay>(html`
+    <div class="ui-confirm">${card}</div>
+  `)
+  return new Promise(resolve => {
+    const answer = (given: T | Promise<T>): void => {
+      removeEventListener('keydown', escape, true)
+      overlay.remove()
+      resolve(given)
+    }
+    // Only the newest dialog answers, and nothing under it hears the key.
+    const escape = (event: KeyboardEvent): void => {
+      if (event.key !== 'Escape' || $$('.ui-confirm').at(-1) !== overlay) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      overlay._no()
+    }
+    addEventListener('keydown', escape, true)
+    overlay._no = () => answer(none)
+    ignoreHasty(overlay)
+    overlay.onclick = ({ target }) => {
+      if (target === overlay || (target as Element).closest('[data-no]')) overlay._no()
+    }
+    document.body.append(overlay)
+    holdFocus(overlay, overlay.firstElementChild as HTMLElement)
+    wire(overlay, answer)
+  })
+}
+
 /** A yes or no; every other way out is a no. */
 export function uiConfirm(
   text: string,
@@ -29,8 +63,8 @@ export function uiConfirm(
   }: { ok?: string; cancel?: string; danger?: boolean } = {},
 ): Promise<boolean> {
   const { title, body } = titled(text)
-  const overlay = element<ConfirmOverlay>(html`
-    <div class="ui-confirm">
+  return uiAsk(
+    html`
       <div
         class="ui-confirm-card"
         role="alertdialog"
@@ -49,32 +83,14 @@ export function uiConfirm(
           <button class="button ${danger ? 'danger' : 'main'}" data-yes>${ok}</button>
         </div>
       </div>
-    </div>
-  `)
-  return new Promise(resolve => {
-    const answer = (yes: boolean): void => {
-      removeEventListener('keydown', escape, true)
-      overlay.remove()
-      resolve(yes)
-    }
-    // Only the newest dialog answers, and nothing under it hears the key.
-    const escape = (event: KeyboardEvent): void => {
-      if (event.key !== 'Escape' || $$('.ui-confirm').at(-1) !== overlay) return
-      event.preventDefault()
-      event.stopImmediatePropagation()
-      answer(false)
-    }
-    addEventListener('keydown', escape, true)
-    overlay._no = () => answer(false)
-    ignoreHasty(overlay)
-    overlay.onclick = ({ target }) => {
-      if (target === overlay || (target as Element).closest('[data-no]')) answer(false)
-      else if ((target as Element).closest('[data-yes]')) answer(true)
-    }
-    document.body.append(overlay)
-    holdFocus(overlay, overlay.firstElementChild as HTMLElement)
-    setTimeout(() => $('[data-yes]', overlay)?.focus({ preventScroll: true }), 50)
-  })
+    `,
+    false,
+    (overlay, answer) => {
+      const yes = $('[data-yes]', overlay)!
+      yes.onclick = () => answer(true)
+      setTimeout(() => yes.focus({ preventScroll: true }), 50)
+    },
+  )
 }
 
 export interface Question {

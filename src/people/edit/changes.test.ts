@@ -1,8 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import { changesOf as chatChanges, type PhotoChoice } from './edit-chat'
 import { changesOf as ownChanges, openEditProfile } from './edit-profile'
+import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { S, type User } from '../../core/state'
+
+app.asOwner = send => send({})
 
 const photo = new File(['x'], 'x.png', { type: 'image/png' })
 

@@ -1,3 +1,4 @@
+import { app } from '../../core/app'
 import type { AppConfig } from '../../core/config'
 import { $ } from '../../core/dom'
 import { tellIn } from '../../core/failures'
@@ -94,7 +95,11 @@ async function save(form: HTMLFormElement, given: FormData, saved?: () => void):
     const current = { name: now.display_name, username: now.username, phone: now.phone ?? '', bio: now.bio ?? '' }
     for (const [field, value] of Object.entries(current))
       if (typed.get(field) === given.get(field)) typed.set(field, value)
-    const { user } = await api<{ user: User }>('/me', { method: 'PATCH', body: changesOf(typed, now) })
+    const changes = changesOf(typed, now)
+    // A forgotten password's code goes to this number.
+    const { user } = await app.asOwner(proof =>
+      api<{ user: User }>('/me', { method: 'PATCH', body: { ...changes, ...proof } }),
+    )
     await ownChanged(user)
   } catch (failure) {
     // The save may have landed though it seemed to fail: every field that was changed is sent from now on, also when it is put back.
