@@ -1,3 +1,5 @@
+import { createServer, request as forward } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { expect, WHOLE_BROWSER, test } from './helpers/journey'
 import { signUp } from './helpers/people'
 import { installApp, push } from './helpers/worker'
@@ -135,4 +137,57 @@ test("a new release takes the page's place only while nobody looks and nothing i
   await page.evaluate(() => document.querySelector('#letter')!.remove())
   await Promise.all([page.waitForEvent('load'), hide()])
   expect(await same()).toBe(false)
+})
+
+test('nothing that a server answers under the app’s address runs as the app; a picture still opens', async ({
+  context,
+  server,
+}) => {
+  const page = (path: string): string =>
+    `<html xmlns="http://www.w3.org/1999/xhtml"><body><script>localStorage.key(0); fetch('/ran?${path}')</script></body></html>`
+  const types: Record<string, string | undefined> = {
+    '/uploads/a.html': 'text/html',
+    '/uploads/untold': undefined,
+    '/uploads/twice': 'text/plain, text/html',
+    '/uploads/a.xhtml': 'application/xhtml+xml',
+    '/uploads/picture': 'image/of+xml',
+    '/uploads/a.txt': 'text/plain',
+    '/api/a': 'text/html',
+    '/app.apk': 'text/html',
+    '/a': 'text/html',
+  }
+  const ran: string[] = []
+  const hostile = createServer((asked, answer) => {
+    const path = asked.url!
+    if (path.startsWith('/ran')) ran.push(path)
+    if (path in types) {
+      answer.writeHead(200, types[path] ? { 'Content-Type': types[path] } : {}).end(page(path))
+      return
+    }
+    const { method, headers } = asked
+    const honest = forward({ port: server.port, path, method, headers }, told => {
+      answer.writeHead(told.statusCode!, told.headers)
+      told.pipe(answer)
+    })
+    asked.pipe(honest)
+  })
+  await new Promise<void>(done => {
+    hostile.listen(0, done)
+  })
+  const home = `http://localhost:${(hostile.address() as AddressInfo).port}`
+  await installApp(await context.newPage(), home)
+  for (const path of Object.keys(types)) {
+    const tab = await context.newPage()
+    // What isn't shown is downloaded.
+    await tab.goto(home + path).catch(() => {})
+    await tab.waitForTimeout(200)
+    await tab.close()
+  }
+  expect(ran).toEqual([])
+
+  const tab = await context.newPage()
+  await tab.goto(`${home}/icons/icon-192.png`)
+  expect(await tab.locator('img').evaluate((picture: HTMLImageElement) => picture.naturalWidth)).toBe(192)
+  hostile.closeAllConnections()
+  hostile.close()
 })

@@ -46,7 +46,9 @@ export function servePages(web: Hono<Web>): void {
   })
   // Framed by a page of its own origin: browsers that block other sites' storage would leave the phone without any.
   web.get('/phone', async c =>
-    c.html(await readFile(fileURLToPath(new URL('../../shell/phone.html', import.meta.url)), 'utf8')),
+    onShellHost(c.req.header('Host'))
+      ? c.html(await readFile(fileURLToPath(new URL('../../shell/phone.html', import.meta.url)), 'utf8'))
+      : c.redirect(`http://shell.localhost:${new URL(c.req.url).port}/phone`),
   )
   web.get('/app.apk', c =>
     c.body('This stands in for the Android package, which the local server does not have.\n', 200, {

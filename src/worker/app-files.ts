@@ -1,4 +1,6 @@
 // The app's page and files: from the network while it answers, else from the device.
+import { contained } from './contained'
+import { isApp } from './named-files'
 import { offlinePage } from './offline-page'
 import { pause } from './pause'
 import { rangeOf } from './ranges'
@@ -27,14 +29,29 @@ export async function answerPage(event: FetchEvent): Promise<Response> {
     if (await Promise.race([files, pause(NEW_FILES)])) return soon
   }
   // Caches that don't open are no reason to throw the server's answer away.
-  const held = (path: string): Promise<Response | undefined> => heldPage(path).catch(() => undefined)
+  const held = (): Promise<Response | undefined> => heldPage('/').catch(() => undefined)
   return (
-    (await held(new URL(event.request.url).pathname)) ??
-    soon ??
-    (await Promise.race([answer, pause(NO_COPY)])) ??
-    (await held('/')) ??
+    (await held()) ??
+    (await asApp(soon ?? (await Promise.race([answer, pause(NO_COPY)])))) ??
+    (await held()) ??
     offlinePage()
   )
+}
+
+/** What stands in the app's place may say what it has to, but not as the app. */
+async function asApp(answer?: Response): Promise<Response | undefined> {
+  const words = await answer
+    ?.clone()
+    .text()
+    .catch(() => '')
+  return answer && (answer.type === 'opaqueredirect' || isApp(words!) ? answer : contained(answer, true))
+}
+
+/** Something else of the server's, opened by its address. */
+export async function answerForeign(request: Request): Promise<Response> {
+  // Sent on from here, another site's form would pass for the app's own.
+  const answer = request.method === 'GET' ? await fetch(request).catch(() => undefined) : undefined
+  return answer ? contained(answer, true) : ((await heldPage('/').catch(() => undefined)) ?? offlinePage())
 }
 
 /** A built file's copy is as good as the server's; anything else is asked for first. */

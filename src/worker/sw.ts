@@ -1,5 +1,6 @@
 // The background worker: apart from the page, for the whole site. It keeps the app on the device and takes pushes and shares.
-import { answerFile, answerPage } from './app-files'
+import { answerFile, answerForeign, answerPage } from './app-files'
+import { contained, isForMedia } from './contained'
 import { answerMedia } from './media'
 import { showPush } from './push'
 import { routeOf } from './routing'
@@ -38,9 +39,13 @@ self.addEventListener('fetch', event => {
     case 'share':
       return event.respondWith(takeShare(event.request, self.registration.scope))
     case 'media':
-      return event.respondWith(answerMedia(event))
+      return event.respondWith(
+        isForMedia(event.request) ? answerMedia(event) : answerMedia(event).then(answer => contained(answer)),
+      )
     case 'page':
       return event.respondWith(answerPage(event))
+    case 'foreign':
+      return event.respondWith(answerForeign(event.request))
     case 'built':
       return event.respondWith(answerFile(event, 'copy first'))
     case 'other':
