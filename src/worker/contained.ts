@@ -2,7 +2,7 @@
 
 /** What a browser shows without running anything. No "+": pictures and films of that kind are XML, which may hold a page. */
 const SHOWN = /^((image|video|audio)\/[\w.-]+|application\/(pdf|json|ogg)|text\/plain)$/
-/** It finds neither its type changed nor its way made longer: such a download may go on after a cut. */
+/** Too large to lead through here: untouched, its download can go on after a cut. The whole header, for browsers go by the last of several types. */
 const PACKAGE = 'application/vnd.android.package-archive'
 
 /** A player, a picture or the app itself asks: that runs nothing, whatever comes. */
@@ -17,7 +17,7 @@ export function contained(answer: Response, asPage = false): Response {
   const told = (said.get('Content-Type') ?? '').toLowerCase()
   const type = told.split(';')[0]!.trim()
   // A detour is the browser's to follow, and comes back here if it leads to this site.
-  if (!status || type === PACKAGE) return answer
+  if (!status || told === PACKAGE) return answer
 
   const headers = new Headers({ 'X-Content-Type-Options': 'nosniff' })
   const kept = ['Accept-Ranges', 'Content-Range', 'Last-Modified', 'ETag', 'Cache-Control']
