@@ -5,6 +5,7 @@ import { addDiscount } from './discounts'
 import '.'
 import { balanceOf, customer, monthly, newKey, order, owned, panel, set } from './shop.fixture'
 import { ask, restart, trialServer } from '../ground/trial'
+import { means } from '../../src/core/pure/server-words'
 
 trialServer()
 beforeEach(() => panel({}))
@@ -39,7 +40,7 @@ test('a purchase that fails takes nothing, and its key still buys later', async 
   await panel({})
   expect((await order(reza, { plan_id, order_key })).body.duplicate).toBe(false)
   const short = await order(reza, { plan_id })
-  expect([short.status, short.body.need, short.body.error]).toEqual([402, 79_500, expect.stringContaining('موجودی')])
+  expect([short.status, short.body.need, means('short', short.body.error)]).toEqual([402, 79_500, true])
   // Two different purchases at once can't spend the same money.
   const mina = await customer('mina', 100_000)
   const answers = await Promise.all([order(mina, { plan_id }), order(mina, { plan_id })])

@@ -6,6 +6,7 @@ import '.'
 import { memberOf } from './pro'
 import { balanceOf, customer, DAY, newKey, pass, set } from './shop.fixture'
 import { ask, trialServer, type Newcomer } from '../ground/trial'
+import { means } from '../../src/core/pure/server-words'
 
 trialServer()
 
@@ -58,7 +59,7 @@ test("the month's volume refuses what is too large, lets a smaller file go, and 
     first.body.file_path,
     700_000,
   ])
-  expect((await upload(reza, 700_000)).body.error).toContain('حجمِ این ماه')
+  expect(means('volume', (await upload(reza, 700_000)).body.error)).toBe(true)
   expect((await upload(reza, 100_000)).status).toBe(200)
   await pass(32 * DAY)
   expect((await status(reza)).media.used).toBe(0)

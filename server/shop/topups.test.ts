@@ -8,6 +8,7 @@ import { balanceOf, customer, DAY, monthly, order, pass, set } from './shop.fixt
 import type { ListedTopup } from './topups'
 import { staff } from '../staff/staff.fixture'
 import { ask, connect, restart, trialServer, type Answer, type Newcomer } from '../ground/trial'
+import { means } from '../../src/core/pure/server-words'
 
 trialServer()
 
@@ -63,7 +64,7 @@ test('a card top-up: one open at a time, a picture as proof, staff decide once',
   for (let time = 0; time < 2; time++)
     expect((await review({ approve: true, force: false, key: 'one-decision' })).status).toBe(204)
   expect(await told).toEqual({ amount: 50_000 })
-  expect((await review({ approve: true })).body.error).toContain('قبلاً بررسی')
+  expect(means('decided', (await review({ approve: true })).body.error)).toBe(true)
   expect([await queue('pending'), await queue('approved')]).toMatchObject([
     [{ username: 'reza' }],
     [{ username: 'sara', reviewer_label: 'boss' }],

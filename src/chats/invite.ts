@@ -1,8 +1,7 @@
 import { outside } from '../core/i18n/lang'
 import { PUBLIC_ORIGIN } from '../core/net/origins'
 import { S } from '../core/state'
-import { copyText } from '../core/ui/clipboard'
-import { toast } from '../core/ui/toast'
+import { copyToast } from '../core/ui/copy-toast'
 
 const PHONE = /android|iphone|ipad|ipod/i
 const APPLE = /iphone|ipad|ipod/i
@@ -20,5 +19,5 @@ export async function inviteContactBySms(phone = ''): Promise<void> {
   }
   if (onPhone)
     location.href = `sms:${phone}${APPLE.test(navigator.userAgent) ? '&' : '?'}body=${encodeURIComponent(text)}`
-  else toast((await copyText(text)) ? 'متن دعوت کپی شد — برایش بفرست' : 'کپی نشد')
+  else await copyToast(text, 'متن دعوت کپی شد — برایش بفرست')
 }

@@ -11,7 +11,7 @@ import { faNum } from '../core/format'
 import { outside } from '../core/i18n/lang'
 import { element, html } from '../core/markup'
 import { S } from '../core/state'
-import { copyText } from '../core/ui/clipboard'
+import { copyToast } from '../core/ui/copy-toast'
 import { I, MI } from '../core/ui/icons'
 import { toast } from '../core/ui/toast'
 import './selection.css'
@@ -181,7 +181,7 @@ export async function bulkCopy(): Promise<void> {
       : outside.words(app.previewText(message)),
   )
   exitSelect()
-  toast((await copyText(lines.join('\n'))) ? 'کپی شد' : 'کپی نشد')
+  await copyToast(lines.join('\n'), 'کپی شد')
 }
 
 function replyToOne(): void {

@@ -387,7 +387,7 @@ async function signOut(row: HTMLButtonElement): Promise<void> {
       unsent
         ? `${faNum(unsent)} پیام یا تغییرت هنوز به سرور نرسیده و با خروج از دست می‌رود. از حساب خارج می‌شوی؟`
         : 'از حساب خارج می‌شوی؟',
-      { ok: IS_EN ? 'Log out' : 'خروج' },
+      { ok: IS_EN ? 'Log out' : 'خروج', danger: true },
     ))
   )
     return

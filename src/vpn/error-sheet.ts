@@ -57,7 +57,7 @@ export function vpnErrorSheet(message = ''): void {
     panel => {
       $('[data-copy]', panel)!.onclick = async () => {
         const copied = await copyText(JSON.stringify({ msg: outside.words(message), ...found, app: APP_VERSION }))
-        toast(copied ? 'کپی شد — برای پشتیبانی بفرست' : 'کپی نشد')
+        toast(copied ? 'کپی شد — برای پشتیبانی بفرست' : 'کپی نشد', { good: copied })
       }
     },
   )

@@ -84,7 +84,7 @@ async function make(panel: HTMLElement, button: HTMLButtonElement): Promise<void
   }
   say('')
   // As long as nobody knows, there may be one that somebody relies on.
-  if (S._rc?.has !== false && !(await uiConfirm('کدِ قبلی باطل می‌شود. ادامه؟'))) return
+  if (S._rc?.has !== false && !(await uiConfirm('کدِ قبلی باطل می‌شود. ادامه؟', { danger: true }))) return
   await busyButton(button, 'در حالِ ساختن…', async () => {
     try {
       showCode(await rcMake())

@@ -1,5 +1,6 @@
 // The requests to fill a wallet, as staff see them.
 import { api } from '../../core/net/api'
+import { means } from '../../core/pure/server-words'
 import { insist } from '../kit'
 import { landOnce } from '../people/request-keys'
 
@@ -52,6 +53,6 @@ export function decideTopup(
 
 /** Another member of staff, or the server itself, was first. */
 export function wasReviewed(failure: unknown): boolean {
-  return failure instanceof Error && /قبلاً بررسی|یافت نشد/.test(failure.message)
+  return failure instanceof Error && means('decided', failure.message)
 }
 export const WAS_REVIEWED = 'این درخواست قبلاً بررسی شده بود'

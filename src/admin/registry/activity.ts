@@ -235,7 +235,8 @@ function wireCopies(panel: HTMLElement, address: () => string, fileName: string)
     return answer.text()
   }
   $('[data-copy]', panel)!.onclick = async () => {
-    toast((await copyTextLater(asText()).catch(() => false)) ? 'لاگ کپی شد 📋' : 'کپی نشد')
+    const copied = await copyTextLater(asText()).catch(() => false)
+    toast(copied ? 'لاگ کپی شد 📋' : 'کپی نشد', { good: copied })
   }
   const file = $('[data-file]', panel)
   if (file)

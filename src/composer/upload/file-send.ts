@@ -2,6 +2,7 @@
 import type { SendOutcome, SendPayload } from '../../accounts/types'
 import type { Chat } from '../../chats/types'
 import { app } from '../../core/app'
+import { means } from '../../core/pure/server-words'
 import { S } from '../../core/state'
 import { isPersian } from '../../core/text'
 import { dropUrl } from '../../core/ui/file-address'
@@ -372,7 +373,7 @@ function stopped(send: Send, why: string, waits: WaitsFor): void {
   if (waits === 'refused') {
     job.refused = why
     void sendCaption(send).then(() => (isOver(send) ? undefined : upJobSave(job)))
-    if (/حجمِ این ماه|سهمیهٔ ارسال/.test(why.replaceAll('\u200C', ''))) void app.proLimitNudge('media')
+    if (means('volume', why)) void app.proLimitNudge('media')
   }
   lineMoved()
 }

@@ -3,5 +3,6 @@ import { toast } from './toast'
 
 /** Copies a text and tells how it went. */
 export async function copyToast(text: string, done = 'کپی شد ✅'): Promise<void> {
-  toast((await copyText(text)) ? done : 'کپی نشد')
+  const copied = await copyText(text)
+  toast(copied ? done : 'کپی نشد', { good: copied })
 }

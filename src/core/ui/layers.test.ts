@@ -192,10 +192,9 @@ test.each([
   ['حذف گفتگو:\n\nپیام‌ها پاک می‌شوند', 'حذف گفتگو', true],
   ['الف:\nب', null, false],
   ['ا:\n\nمتن', null, false],
-  ['کانفیگ غیر\u200Cفعال شود؟', null, true],
   ['<b>ادامه؟</b>', null, false],
 ])('the dialog reads %j', (text, title, danger) => {
-  void uiConfirm(text)
+  void uiConfirm(text, { danger })
   const card = $('.ui-confirm-card')
   expect(card.querySelector('h2')?.textContent ?? null).toBe(title)
   expect(card.querySelector('p')!.textContent).toBe(title ? 'پیام‌ها پاک می‌شوند' : text)

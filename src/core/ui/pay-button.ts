@@ -11,6 +11,7 @@ import { ApiError } from '../net/api'
 import { buy, openBeside, type Bought, type Sale } from '../net/buying'
 import { purchaseOf, readPurchases, settlePurchases, type Purchase } from '../net/purchases'
 import { needNet } from '../net/status'
+import { means } from '../pure/server-words'
 import { S, signedIn } from '../state'
 import { busyButton } from './busy'
 import { isHasty } from './double-taps'
@@ -127,7 +128,7 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
     }
     error.textContent = reason
     showNews()
-    if (!reason.replaceAll('\u200C', '').includes('موجودی')) return
+    if (!(failure instanceof ApiError && failure.status === 402) && !means('short', reason)) return
     // The line above says by how much.
     if (shown.short) {
       error.textContent = ''

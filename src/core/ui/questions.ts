@@ -5,8 +5,6 @@ import { ignoreHasty } from './double-taps'
 import { holdFocus, whenGone } from './layer'
 import { closeSheet, sheet } from './sheet'
 
-const GRAVE = /حذف|باطل|لغو|خارج|صفر|غیرفعال|بازگشت وجه/
-
 /** A first line that ends in a colon, with a blank line under it, is the title. */
 function titled(text: string): { title: string; body: string } {
   const [, title = '', body = text] = /^([^:\n]{2,40}):\n\n([^]+)$/.exec(text) ?? []
@@ -56,11 +54,7 @@ export function uiAsk<T>(
 /** A yes or no; every other way out is a no. */
 export function uiConfirm(
   text: string,
-  {
-    ok = 'تأیید',
-    cancel = 'انصراف',
-    danger = GRAVE.test(text.replaceAll('\u200C', '')),
-  }: { ok?: string; cancel?: string; danger?: boolean } = {},
+  { ok = 'تأیید', cancel = 'انصراف', danger = false }: { ok?: string; cancel?: string; danger?: boolean } = {},
 ): Promise<boolean> {
   const { title, body } = titled(text)
   return uiAsk(

@@ -31,7 +31,7 @@ export function shareLink(url: string, title = ''): void {
       field.onclick = () => field.select()
       $('[data-copy]', panel)!.onclick = async () => {
         const copied = await copyText(url)
-        toast(copied ? 'کپی شد 📋' : 'کپی نشد — لینک را از کادر بالا انتخاب و کپی کنید')
+        toast(copied ? 'کپی شد 📋' : 'کپی نشد — لینک را از کادر بالا انتخاب و کپی کنید', { good: copied })
         if (copied) closeThis()
       }
       if (canShare)

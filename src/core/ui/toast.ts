@@ -8,11 +8,13 @@ const LEAVING_MS = 260
 
 let toastTimer: ReturnType<typeof setTimeout> | undefined
 
-/** One short notice at the bottom of the screen; a new one takes the old one's place. With `onTap` it is a button, for undo and the like. */
-export function toast(message: string, { onTap }: { onTap?: () => void } = {}): void {
+/** One short notice at the bottom of the screen; a new one takes the old one's place. With `onTap` it is a button, for undo and the like; a "✅" in it says that something is done, as `good` does. */
+export function toast(
+  message: string,
+  { onTap, good = message.includes('✅') }: { onTap?: () => void; good?: boolean } = {},
+): void {
   $('.toast')?.remove()
   clearTimeout(toastTimer)
-  const good = /✅|کپی شد/.test(message)
   const content = good
     ? html`
         <span class="toast-check">${icon('check')}</span>

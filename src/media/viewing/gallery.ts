@@ -132,7 +132,7 @@ function openPages(items: ViewerItem[], at: number, { toMessage, onDelete }: Pag
   const toGo = $('[data-goto]', layer)
   if (toDelete)
     toDelete.onclick = async () => {
-      if (await uiConfirm('این عکس حذف شود؟')) await busyButton(toDelete, '', remove)
+      if (await uiConfirm('این عکس حذف شود؟', { danger: true })) await busyButton(toDelete, '', remove)
     }
   if (toGo) {
     toGo.onclick = () => {

@@ -159,7 +159,7 @@ function wirePhotos(strip: HTMLElement, changed?: () => void): void {
     const pressed = (target as Element).closest('button')
     if (!pressed) return
     if (!pressed.dataset.photo) return addMyPhoto(redraw)
-    if (!(await uiConfirm('این عکس حذف شود؟'))) return
+    if (!(await uiConfirm('این عکس حذف شود؟', { danger: true }))) return
     await guardTap(pressed, async () => {
       if (await deleteMyPhoto(Number(pressed.dataset.photo))) redraw()
     })

@@ -1,11 +1,10 @@
 import { $ } from '../../core/dom'
 import { html } from '../../core/markup'
 import { PUBLIC_ORIGIN } from '../../core/net/origins'
-import { copyText } from '../../core/ui/clipboard'
+import { copyToast } from '../../core/ui/copy-toast'
 import { I } from '../../core/ui/icons'
 import { renderQR } from '../../core/ui/qr'
 import { sheet } from '../../core/ui/sheet'
-import { toast } from '../../core/ui/toast'
 
 const SIZE = 260
 
@@ -33,7 +32,7 @@ export function showProfileQR(username: string, name: string, ofChat: boolean): 
     `,
     panel => {
       renderQR($('.pf-qr', panel), link, SIZE, { level: 'M', otherwise: link })
-      $('[data-copy]', panel)!.onclick = async () => toast((await copyText(link)) ? 'لینک کپی شد' : 'کپی نشد')
+      $('[data-copy]', panel)!.onclick = () => void copyToast(link, 'لینک کپی شد')
       if (canShare)
         $('[data-share]', panel)!.onclick = () => {
           navigator.share({ url: link, title: `@${username}` }).catch(() => {

@@ -138,7 +138,7 @@ export async function openInApp(link: string, { name, opens, how }: OutsideApp, 
       if (!tookOver) notOpenedSheet(link, name, how, copied)
     }, PATIENCE_MS)
   }
-  if (copied) toast(`کانفیگ کپی شد — در ${name}: ${how}`)
+  if (copied) toast(`کانفیگ کپی شد — در ${name}: ${how}`, { good: true })
   else if (!opens) toast('کپی نشد')
 }
 

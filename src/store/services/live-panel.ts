@@ -279,7 +279,7 @@ const OFF_QUESTION = `غیرفعال‌سازی موقت سرویس:
 غیرفعال شود؟`
 
 async function toggle(id: number, on: boolean, button: HTMLButtonElement): Promise<void> {
-  if (on && !(await uiConfirm(OFF_QUESTION))) return
+  if (on && !(await uiConfirm(OFF_QUESTION, { danger: true }))) return
   await busyButton(button, on ? 'غیرفعال‌سازی موقت سرویس' : 'فعال‌سازی سرویس', async () => {
     try {
       await change(id, 'toggle', { enable: !on }, ({ live }) => live?.enable === !on)

@@ -47,6 +47,7 @@ export async function closeTopup(id: number, hasReceipt: boolean, button: HTMLBu
     hasReceipt
       ? 'رسیدِ این درخواست فرستاده شده و در حالِ بررسی است.\nاگر واقعاً واریز کرده‌ای، آن را نبند — با بستن، رسیدت هم حذف می‌شود.\n\nباز هم بسته شود؟'
       : 'این درخواستِ شارژ بسته شود؟\nاگر هنوز واریز نکرده‌ای، بستنش بی‌خطر است و می‌توانی درخواستِ تازه بسازی.',
+    { danger: hasReceipt },
   )
   let closed = false
   if (sure)

@@ -116,7 +116,7 @@ async function takeOut(viewer: Viewer, story: Story, highlight: number): Promise
 /** A story goes from the screen only when it has gone for everybody. */
 async function remove(viewer: Viewer, story: Story): Promise<void> {
   const group = viewer.group()
-  if (!(await uiConfirm('این استوری حذف شود؟'))) return
+  if (!(await uiConfirm('این استوری حذف شود؟', { danger: true }))) return
   try {
     await erase(`/stories/${story.id}`)
   } catch (failure) {

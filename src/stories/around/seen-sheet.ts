@@ -139,7 +139,7 @@ async function openSeenSheet(viewer: Viewer, asked: SeenTab = 'views'): Promise<
     if (layer.isConnected) draw()
   }
   const remove = async (id: number): Promise<void> => {
-    if (!(await uiConfirm('این پاسخ حذف شود؟'))) return
+    if (!(await uiConfirm('این پاسخ حذف شود؟', { danger: true }))) return
     try {
       await api(`/stories/${story.id}/answers/${id}`, { method: 'DELETE' })
     } catch (failure) {

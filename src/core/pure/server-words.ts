@@ -1,0 +1,13 @@
+// What only the words of a refusal tell, because the service sends no code for it. The local server's tests hold its own words against these.
+const MEANINGS = {
+  /** The wallet holds too little. */
+  short: /موجودی/,
+  /** The month's volume is used up. */
+  volume: /حجمِ این ماه|سهمیهٔ ارسال/,
+  /** Somebody else has decided already. */
+  decided: /قبلاً بررسی|یافت نشد/,
+}
+
+export function means(meaning: keyof typeof MEANINGS, words = ''): boolean {
+  return MEANINGS[meaning].test(words.replaceAll('\u200C', ''))
+}
