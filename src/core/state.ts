@@ -31,7 +31,10 @@ export const GUEST_ME: User = {
   avatar: '',
 }
 
-/** The page's one shared state. Each field is written by the subsystem that owns it and read by anyone. */
+/**
+ * The page's one shared state, read by anyone. A field belongs to the subsystem that declares it and draws what it says; another
+ * one writes it only where it learns the news first, such as staff who have just changed a setting.
+ */
 export interface State {
   me: User | null
   guest: boolean

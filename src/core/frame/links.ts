@@ -3,7 +3,7 @@ import type { Chat } from '../../chats/types'
 import { app } from '../app'
 import { deviceMemory } from '../device'
 import { $ } from '../dom'
-import { wordsOf } from '../failures'
+import { tellFailure, wordsOf } from '../failures'
 import { faNum } from '../format'
 import { html, type Markup } from '../markup'
 import { api } from '../net/api'
@@ -170,7 +170,7 @@ async function openInvite(code: string): Promise<void> {
     chat = (await api<{ chat: Chat }>(`/invite/${code}`))?.chat
   } catch (error) {
     if (saidNo(error)) deviceMemory.del(PENDING)
-    if (!opening.over) toast((error as Error).message)
+    if (!opening.over) tellFailure(error)
     return
   }
   // The invitation stays stored for later if another link was tapped meanwhile, or if its sheet would replace one that somebody fills in.
@@ -244,7 +244,7 @@ function joinSheet(chat: Chat, { about, label, join, open }: Joining): void {
           try {
             answer = await join()
           } catch (error) {
-            return toast((error as Error).message)
+            return tellFailure(error)
           }
           if (!answer) return
           // By now another sheet may stand in this one's place.

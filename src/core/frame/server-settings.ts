@@ -8,6 +8,7 @@ import { snapPut } from '../net/copies'
 import { leaveEndedSession, LOGOUT_PENDING, sessionBegan } from '../net/ended-session'
 import { pickApiOrigin, rememberOrigins } from '../net/origins'
 import { netFail, onNet } from '../net/status'
+import { once } from '../once'
 import { GUEST_ME, S } from '../state'
 import { repaintWallet } from '../ui/balance'
 import { halfDone } from './background-worker'
@@ -49,13 +50,16 @@ export function correctLater(answer: Promise<AppConfig>): void {
   setTimeout(() => {
     if (S.bootOffline && !S.socket?.connected) netFail()
   }, SILENT_MS)
-  onNet(offline => {
-    if (!offline) readAgain()
-  })
-  announce({
-    onLink: link => {
-      link.on('connect', readAgain)
-    },
+  // A sign-in puts it off once more, and listens already.
+  once('settings', () => {
+    onNet(offline => {
+      if (!offline) readAgain()
+    })
+    announce({
+      onLink: link => {
+        link.on('connect', readAgain)
+      },
+    })
   })
 }
 

@@ -47,7 +47,7 @@ const OPENS: Record<string, (view: HTMLElement) => unknown> = {
     app.toggleTheme()
     fill($('[data-open="theme"]', view)!, themeIcon())
   },
-  services: servicesSoonSheet,
+  services: openServicesShelf,
   reseller: () => void app.resellerRequestSheet(),
 }
 
@@ -156,7 +156,7 @@ export function homeTilesHtml({ role }: User, extra: Markup | undefined): Markup
 }
 
 /** Opens the store on its shelf of services. */
-export function servicesSoonSheet(): void {
+export function openServicesShelf(): void {
   S.storeSectionNext = 'services'
   switchTab('store')
 }

@@ -1,4 +1,5 @@
 // A new question to support is sent until the server surely has it: also once its form was closed, and at the next start.
+// It lies where its form's words lie, not with what `untilAnswered` keeps: the form stays open meanwhile, and a change calls the sending off.
 import { replies } from './replies'
 import { keepSent, sendTicket, type Outgoing } from './tickets'
 import { announce } from '../../core/announce'
