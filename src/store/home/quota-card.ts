@@ -158,22 +158,25 @@ export function endedCard(service: Service | undefined): Markup {
       })
 }
 
-export function elsewhereCard(): Markup {
-  return html`
-    <section class="card quota">
-      <div class="quota-head"><b>سرویسِ این اتصال در این حساب نیست</b></div>
-      <p>قطعش کنی، سرویسِ همین حساب اینجا می‌آید.</p>
-      <div class="buttons">${configs('soft')}</div>
-    </section>
-  `
-}
+/** A tunnel is in the way of a service that works. */
+const inTheWay = (title: string, line: string): Markup => html`
+  <section class="card quota">
+    <div class="quota-head"><b>${title}</b></div>
+    <p>${line}</p>
+    <div class="buttons">${configs('soft')}</div>
+  </section>
+`
+export const elsewhereCard = (): Markup =>
+  inTheWay('سرویسِ این اتصال در این حساب نیست', 'قطعش کنی، سرویسِ همین حساب اینجا می‌آید.')
+/** Nobody buys a new one who owns one already. */
+export const replacedCard = (): Markup => inTheWay('این سرویس تمام شده', 'قطعش کنی، سرویسِ دیگرت اینجا می‌آید.')
 
 /** Paid back or deleted while its tunnel runs: it can't be renewed. */
 export function goneCard(): Markup {
   return noServiceHtml({
     ended: true,
     title: 'این سرویس تمام شده',
-    line: 'قطعش کن و با سرویسِ دیگری وصل شو، یا یکی تازه بگیر.',
+    line: 'برای وصل شدن یک سرویس لازم داری',
     button: toStore('دیدن پلن‌ها'),
   })
 }

@@ -222,10 +222,27 @@ test.each<[string, Partial<Service>, string]>([
   phone.phase = 'connected'
   answers = {}
   await home([service(2, end), service(1)])
-  expect([$('.power-second')!.textContent, $('.quota .tag')!.textContent]).toEqual([words, 'تمام شد'])
+  expect([$('.power-second')!.textContent, $('.quota')!.textContent]).toEqual([
+    words,
+    expect.stringContaining('تمام شد'),
+  ])
   $('.globe')!.click()
   await settled()
   expect([HOME.state, pill()]).toEqual(['idle', expect.stringContaining('no1')])
+})
+
+test('a free test runs out under its tunnel: whoever has bought a service since is led to that, not to the store', async () => {
+  const phone = engine()
+  const trial = service(1, { is_test: true })
+  await home([trial])
+  $('.globe')!.click()
+  await settled()
+  phone.phase = 'connected'
+  answers = { '/services/1': { service: trial, live: live({ used: 10 * GB }) } }
+  await home([service(2), trial])
+  expect([$('.power-second')!.textContent, !!$('[data-do="store"]')]).toEqual(['اکانتِ تستت تمام شد', false])
+  $('.globe')!.click()
+  expect(pill()).toContain('no2')
 })
 
 test("a service that the server no longer knows isn't connected from the device's links; a filter's page says nothing of it", async () => {
