@@ -95,6 +95,7 @@ const accounts = {
   proven,
   provenMessage,
   startSecretChat: secretSheets.task('startSecretChat'),
+  restartSecretChat: secretSheets.task('restartSecretChat'),
   acceptSecretChat: secretSheets.task('acceptSecretChat'),
   rejectSecretChat,
   secretVerifySheet: secretSheets.task('secretVerifySheet'),

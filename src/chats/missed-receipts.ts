@@ -1,5 +1,6 @@
 // What was read or came in without a link, or while one was dying: its senders are told as soon as the list has come over a new one.
 import type { Chat } from './types'
+import { app } from '../core/app'
 import { S } from '../core/state'
 
 /** `link` is the id of the one that the list came over. */
@@ -27,7 +28,7 @@ const delivered = new Map<number, number>()
 /** What arrived while this device was offline gets its second tick. */
 function tellDelivered(chats: readonly Chat[]): void {
   if (!S.socket?.connected) return
-  const due = chats.flatMap(({ id, type, unread, last_message }) => {
+  const due = chats.filter(app.opensHere).flatMap(({ id, type, unread, last_message }) => {
     const newest = last_message?.id
     return unread && newest && (type === 'private' || type === 'group') && (delivered.get(id) ?? 0) < newest
       ? { chat_id: id, message_id: newest }

@@ -57,6 +57,7 @@ function invite(chat: Chat): Markup {
 
 const KEY_ELSEWHERE = html`
   <p class="locked-note">${I.lock}کلیدِ این چتِ مخفی روی دستگاهِ دیگری است؛ پیام‌هایش فقط همان‌جا باز می‌شوند</p>
+  <button class="button soft wide" id="scRestart">شروعِ دوباره از این دستگاه</button>
 `
 
 const KEY_UNKEPT = html`
@@ -96,10 +97,10 @@ export function belowMarkup(chat: Chat): Markup {
       </button>
       <button class="icon-button" id="mentionDown" aria-label="رفتن به پیامی که از شما نام برده" hidden>@</button>
       ${
-        pendingInvite(chat)
-          ? invite(chat)
-          : S.secret?.get(chat.id)?.elsewhere
-            ? KEY_ELSEWHERE
+        S.secret?.get(chat.id)?.elsewhere
+          ? KEY_ELSEWHERE
+          : pendingInvite(chat)
+            ? invite(chat)
             : S.secret?.get(chat.id)?.state === 'unkept'
               ? KEY_UNKEPT
               : !canPost(chat)
@@ -118,6 +119,7 @@ export function wireBelow(chat: Chat): void {
     await app.openChat(chat.id)
   })
   whileBusy('#scReject', () => rejectInviteFlow(chat))
+  whileBusy('#scRestart', () => app.restartSecretChat(chat))
   whileBusy('#clUnblock', () => blockFlow(chat.peer_id!, chat.title, false))
   whileBusy('#clDraft', () => copyToast(wordsLeft(chat)))
   whileBusy('#clMute', async () => {

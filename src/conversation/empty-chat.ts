@@ -13,7 +13,7 @@ interface Card {
   icon: Markup
   title: string
   line?: string
-  extra?: Markup
+  extra?: Markup | false
 }
 
 const SECRET_POINTS = [
@@ -26,19 +26,22 @@ const SECRET_POINTS = [
 
 /** `writable` when there is a field to write in. */
 function cardOf({ id, type, title }: Chat, writable: boolean): Card {
-  if (S.secret?.has(id))
+  const secret = S.secret?.get(id)
+  if (secret)
     return {
       icon: MI.lock,
       title: 'چت مخفی',
-      extra: html`
-        <ul>
-          ${SECRET_POINTS.map(
-            point => html`
-              <li>${point}</li>
-            `,
-          )}
-        </ul>
-      `,
+      extra:
+        !secret.elsewhere &&
+        html`
+          <ul>
+            ${SECRET_POINTS.map(
+              point => html`
+                <li>${point}</li>
+              `,
+            )}
+          </ul>
+        `,
     }
   if (type === 'saved') {
     return {

@@ -17,7 +17,7 @@ import { removeMsgNode, rerenderMsg } from './patch'
 import { loadPins } from './pins'
 import { scrollToBottom } from './place'
 import { dropMessage, forgetChatHistory, purgeMessages } from './purge'
-import { markRead, readOnReturn } from './read-receipts'
+import { markRead, opensHere, readOnReturn } from './read-receipts'
 import { daySepLabel } from './rows/days'
 import { _mediaDims } from './rows/pictures'
 import { gotoMsg, scrollInto } from './rows/scroll-to'
@@ -49,6 +49,7 @@ const conversation = {
   linkChanged,
   tryAgainToOpen,
   markRead,
+  opensHere,
   readOnReturn,
   clearUnreadSep,
   _mediaDims,

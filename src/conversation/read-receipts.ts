@@ -23,8 +23,8 @@ export function readerLooking(): boolean {
   return !document.hidden && !$('#lockScreen') && (!DESKTOP || document.hasFocus())
 }
 
-/** Reading starts the self-destruction of secret messages, so a device that can't open them hasn't read them. */
-function opensHere(chat: Chat): boolean {
+/** What a device has no key for hasn't arrived there, and isn't read: reading starts the self-destruction of secret messages. */
+export function opensHere(chat: Pick<Chat, 'id' | 'secret'>): boolean {
   return !app.isSecretChat(chat) || S.secret?.get(chat.id)?.elsewhere === false
 }
 

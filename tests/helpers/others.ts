@@ -20,6 +20,7 @@ const always: Record<string, unknown> = {
   filesOnTheirWay: async () => [],
   sentAt: () => (sentAt = Math.max(Date.now(), sentAt + 1)),
   messenger: async () => undefined,
+  opensHere: () => true,
   draftOf: (key: string) => localStorage.getItem(key) ?? '',
   draftChats: () => new Set(Object.keys(localStorage).map(key => Number(key.split(':').at(-1)))),
 }

@@ -1,12 +1,15 @@
 // How a secret chat begins.
 import { invitationTo, notKept, publicHalfAt, SECRET } from './keys'
-import { keepSecretChat, loadSecretChats } from './list'
+import { forgetSecretChat, keepSecretChat, loadSecretChats } from './list'
 import { personIn } from './person'
 import { app } from '../../core/app'
 import { api } from '../../core/net/api'
+import { saidNo } from '../../core/net/purchases'
 import { S } from '../../core/state'
 import { guard } from '../../core/ui/guard'
+import { askConfirm } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
+import type { Chat } from '../../chats/types'
 import type { SecretChat } from '../types'
 
 const FAILED = 'خطا'
@@ -27,9 +30,33 @@ export async function startSecretChat(peerId: number): Promise<void> {
     if (existed && (another || (await publicHalfAt(chat.id)))) await SECRET.burnKeys(place)
     else await SECRET.renameKeys(place, chat.id)
     await keepSecretChat(chat)
-    toast(existed && chat.my_pub !== pub ? 'چتِ مخفی با این مخاطب از قبل باز است' : 'دعوت به چتِ مخفی فرستاده شد 🔒')
+    // Of one whose key lies elsewhere the chat itself tells, and how to go on.
+    if (!S.secret!.get(chat.id)?.elsewhere)
+      toast(existed && chat.my_pub !== pub ? 'چتِ مخفی با این مخاطب از قبل باز است' : 'دعوت به چتِ مخفی فرستاده شد 🔒')
     await app.openChat(chat.id)
   }, FAILED)
+}
+
+/** For a chat whose key lies on another device, perhaps a lost one. */
+export async function restartSecretChat({ id, peer_id }: Chat): Promise<void> {
+  const sure = await askConfirm({
+    title: 'شروعِ دوبارهٔ چتِ مخفی',
+    body: 'این چت و پیام‌هایش برای هر دو نفر حذف می‌شود، روی دستگاهِ دیگرت هم. بعد دعوتِ تازه‌ای از همین دستگاه فرستاده می‌شود.',
+    ok: 'حذف و شروعِ دوباره',
+    danger: true,
+  })
+  if (!sure) return
+  const ended = await guard(async () => {
+    try {
+      await api(`/secret/${id}/reject`, { method: 'POST' })
+    } catch (failure) {
+      // It isn't there any more.
+      if (!saidNo(failure)) throw failure
+    }
+    if (S.activeChat?.id === id) app.closeChat()
+    await forgetSecretChat(id)
+  }, FAILED)
+  if (ended) await startSecretChat(peer_id!)
 }
 
 export async function acceptSecretChat(chatId: number): Promise<void> {

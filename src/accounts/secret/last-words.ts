@@ -44,6 +44,6 @@ export async function leaveEnded(id: number, chat?: SecretChat, anew = false): P
     ? 'این چتِ مخفی روی دستگاهِ دیگرت از نو شروع شده'
     : open
       ? 'چتِ مخفی توسط مخاطب حذف شد'
-      : chat?.peer && chat.state === 'ready' && !chat.elsewhere && `${chat.peer.display_name} چتِ مخفی‌تان را حذف کرد`
+      : chat?.peer && chat.state !== 'pending' && !chat.elsewhere && `${chat.peer.display_name} چتِ مخفی‌تان را حذف کرد`
   if (end || kept) toast([end, kept && KEPT].filter(Boolean).join(' — '))
 }

@@ -1,5 +1,5 @@
 // The two sheets of a secret chat: is nobody in between, and when do messages destroy themselves.
-export { acceptSecretChat, startSecretChat } from './invitations'
+export { acceptSecretChat, restartSecretChat, startSecretChat } from './invitations'
 import { pairWith, SECRET } from './keys'
 import { keepSecretChat, SECRET_TTL_LABELS } from './list'
 import { newLook, takeLook } from './person'

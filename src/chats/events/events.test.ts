@@ -97,6 +97,15 @@ test.each<[string, Partial<Message>, { receipt: boolean; sound: boolean; banner:
   expect([done, !!$('.ia-notif.show')]).toEqual([sound ? ['sound received'] : [], banner])
 })
 
+test('what this device has no key for hasn’t arrived there', async () => {
+  const opensHere = vi.fn(() => false)
+  Object.assign(app, { opensHere })
+  for (const fields of [{ enc: 1 }, { enc: 1, enc_key: 'key' }] as const)
+    await server('message:new', { message: message(9, { chat_id: 5, ...fields }) })
+  expect([emitted, opensHere.mock.calls]).toEqual([[], [[{ id: 5, secret: true }], [{ id: 5, secret: false }]]])
+  delete (app as { opensHere?: unknown }).opensHere
+})
+
 test('whoever listens hears who wrote what, but not from a muted chat, above the lock or into a call', async () => {
   const heard = document.body.appendChild(Object.assign(document.createElement('p'), { id: 'heard' }))
   const lock = Object.assign(document.createElement('div'), { id: 'lockScreen' })

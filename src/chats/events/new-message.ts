@@ -31,7 +31,10 @@ async function passOn(message: Message, drawn: Promise<void>): Promise<void> {
   /** A line such as "Sara joined", or about a call that one took or refused, is drawn and listed, and nobody is called for it. */
   const news = others && (message.type !== 'call' || /missed(-cancelled)?$/.test(message.text ?? ''))
   const type = S.chats.find(chat => chat.id === chatId)?.type
-  if (others && type !== 'channel') S.socket?.emit('message:delivered', { message_id: id })
+  // Sealed without a key of its own, it is from a secret chat, though no list has named that yet.
+  const secret = !!message.enc && !message.enc_key
+  if (others && type !== 'channel' && app.opensHere({ id: chatId, secret }))
+    S.socket?.emit('message:delivered', { message_id: id })
   const watched = S.activeChat?.id === chatId && document.hasFocus()
   if (news && !watched && !isChatMuted(chatId)) Sound.play('received')
 
