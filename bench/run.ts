@@ -7,7 +7,7 @@ import { silentServer } from './silent-server'
 import { linksPerSecond } from './share-links'
 import { sealedMessages } from './sealed-messages'
 import { firstScreenSize } from './size'
-import { liveMessage, threadPage } from './thread'
+import { afterNotice, liveMessage, threadPage } from './thread'
 
 const OUT = process.env.OUT || '.dist-bench'
 buildPage(OUT, 'production')
@@ -40,6 +40,12 @@ const ROWS: Row[] = [
     most: 1.3,
     unit: '×',
     measure: liveMessage,
+  },
+  {
+    what: 'styles worked out for a live message after a short notice, against before it',
+    most: 2,
+    unit: '×',
+    measure: afterNotice,
   },
   {
     what: 'opening 200 sealed messages, against the bare cryptography',

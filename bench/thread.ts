@@ -10,7 +10,7 @@ import type { S } from '../src/core/state'
 const ROUNDS = 21
 const PIXEL = Buffer.from('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7', 'base64')
 
-declare const vesk: { app: App; S: typeof S }
+declare const vesk: { app: App; S: typeof S; toast(words: string): void }
 
 /** Opens a chat in a page that says what it is asked to, and hands it over. */
 async function inChat(
@@ -63,12 +63,13 @@ function mixed(count: number, chat: number, people: readonly number[]): Message[
   }))
 }
 
-/** The processor's seconds that the page has used: other work on the machine doesn't count. */
-async function meter(page: Page): Promise<() => Promise<number>> {
+type Work = 'ThreadTime' | 'RecalcStyleDuration'
+
+/** The processor's seconds that the page has used, for everything or for working out styles: other work on the machine doesn't count. */
+async function meter(page: Page, work: Work = 'ThreadTime'): Promise<() => Promise<number>> {
   const browser = await page.context().newCDPSession(page)
   await browser.send('Performance.enable')
-  return async () =>
-    (await browser.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'ThreadTime')!.value
+  return async () => (await browser.send('Performance.getMetrics')).metrics.find(({ name }) => name === work)!.value
 }
 
 const median = (numbers: number[]): number => numbers.toSorted((a, b) => a - b)[numbers.length >> 1]!
@@ -127,13 +128,35 @@ export function liveMessage(out: string): Promise<number> {
   )
 }
 
+/** The style work for a message that arrives once a short notice has come and gone, against one before it. */
+export function afterNotice(out: string): Promise<number> {
+  return inChat(out, async (page, peer, chat) => {
+    const arrive = await fullThread(300, page, peer, chat, 'RecalcStyleDuration')
+    const cost = async (): Promise<number> => {
+      const costs: number[] = []
+      for (let round = 0; round < ROUNDS; round++) costs.push(await arrive())
+      return least(costs)
+    }
+    const before = await cost()
+    await page.evaluate(() => vesk.toast('کپی شد'))
+    await page.waitForFunction(() => !document.querySelector('.toast'))
+    return (await cost()) / before
+  })
+}
+
 /** Whatever else runs on the machine can only make a round dearer. */
 const least = (numbers: number[]): number => median(numbers.toSorted((a, b) => a - b).slice(0, numbers.length >> 1))
 
 /** Fills the open thread; what it gives back lets one more message arrive, and tells the cost. */
-async function fullThread(count: number, page: Page, peer: number, chat: number): Promise<() => Promise<number>> {
+async function fullThread(
+  count: number,
+  page: Page,
+  peer: number,
+  chat: number,
+  work?: Work,
+): Promise<() => Promise<number>> {
   const me = await page.evaluate(() => vesk.S.me!.id)
-  const spent = await meter(page)
+  const spent = await meter(page, work)
   await page.evaluate(
     async messages => {
       for (const message of messages.slice(0, 1)) await vesk.app.arrived(message)

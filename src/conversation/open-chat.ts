@@ -178,6 +178,12 @@ function leaveScreen(): void {
   app.closeChatSearch?.()
 }
 
+/** The frame knows it as well: asked by `:has`, the browser would look at the whole page again at every change. */
+function stand(view: Element, open: boolean): void {
+  view.classList.toggle('open', open)
+  view.parentElement!.classList.toggle('in-chat', open)
+}
+
 const LOADING: Markup = html`
   <p class="thread-loading" role="status">
     <span class="pulse"></span>
@@ -202,7 +208,7 @@ function drawScreen(chat: Chat): void {
     `),
   )
   view.setAttribute('aria-label', titleOf(chat))
-  view.classList.add('open')
+  stand(view, true)
   wireHead(chat, { close: closeChat, menu: one => void app.chatHeaderMenu(one) })
   wireGestures($('#messages')!)
   syncTtlChip()
@@ -269,7 +275,7 @@ export function closeChat(): void {
   stopFollowingSizes()
   leaveChatView()
   app._composer = null
-  view?.classList.remove('open')
+  if (view) stand(view, false)
   S.activeChat = null
   // Its row isn't that of the open chat any more, and the next list may take long.
   if (closed) app.patchChat(closed)
