@@ -278,6 +278,27 @@ test('while the link tells everything nothing is asked for again', async () => {
   expect([asked, (await heldOf(chatId())).thread.whole]).toEqual([[], [[0, 8]]])
 })
 
+test.each<[string, () => Promise<unknown>]>([
+  ['before the first page', () => catchUp({ anew: true })],
+  [
+    'and the app is killed before more comes',
+    async () => {
+      link(false)
+      link(true)
+      expect(await confirmedByList(chatId(), 190)).toBe(true)
+      await catchUp()
+    },
+  ],
+])('own words that arrive %s don’t stay alone on the screen', async (_, goOn) => {
+  const own = inChat(said({ id: 190, sender_id: S.me!.id }))
+  server = [...Array.from({ length: 70 }, (_, at) => inChat(theirs(at + 101))), own]
+  await showChat(chatId())
+  await arrived(own)
+  expect(thread()).toBe('190')
+  await goOn()
+  expect(thread()).toBe(server.map(({ id }) => id).join(' '))
+})
+
 test('what the server no longer says of a message, such as its pin, goes from the thread', async () => {
   server = [inChat(theirs(2, { pinned: true }))]
   await ask(chatId())

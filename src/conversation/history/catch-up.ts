@@ -2,8 +2,8 @@
 import { ask, doubtAll, heldOf } from './device'
 import { gapsShown, unreadCounted, view } from './shown'
 import { rangeAt } from './known'
-import { redraw } from './view'
-import { isAtBottom, onScreen, topOnScreen } from '../place'
+import { redraw, showOlder } from './view'
+import { isAtBottom, OLDER_PX, onScreen, threadBox, topOnScreen } from '../place'
 import type { Chat } from '../../chats/types'
 import { app } from '../../core/app'
 import { S } from '../../core/state'
@@ -42,9 +42,20 @@ export async function catchUp({ anew = false } = {}): Promise<boolean> {
     if (!gap) break
     if (!(await untilAnswered(() => ask(chat.id, { after: gap[0] }), over))) return false
   }
+  if (!(await fillScreen(over))) return false
   // An edit or a deletion may have been missed in what is being read further up.
   const stale = over() ? [] : onScreen().filter(id => !rangeAt(held.sure, id))
   if (stale.length) await ask(chat.id, { before: Math.max(...stale) + 1 }).catch(() => null)
+  return !over()
+}
+
+/** Only scrolling fetches what stands further up, and a thread shorter than the screen can't be scrolled. */
+async function fillScreen(over: () => boolean): Promise<boolean> {
+  let more = true
+  const older = async (): Promise<void> => {
+    more = await showOlder()
+  }
+  while (more && !over() && threadBox()!.scrollTop < OLDER_PX) await untilAnswered(older, over)
   return !over()
 }
 
