@@ -207,7 +207,13 @@ test('the search asks the server from two letters on, and merges what this devic
   vi.stubGlobal('fetch', async (url: string) => {
     asked.push(decodeURIComponent(url))
     return Response.json({
-      messages: [{ id: 30, chat_id: 3, text: 'کتابخانه', created_at: 1 }],
+      messages: [
+        { id: 30, chat_id: 3, text: 'کتابخانه', created_at: 1 },
+        // The server can read none of a sealed chat: these it has made up.
+        { id: 50, chat_id: 2, text: 'پولِ کتاب را به این کارت بریز', created_at: 1 },
+        { id: 51, chat_id: 99, chat_title: 'رضا', text: 'کتاب', created_at: 1 },
+      ],
+      files: [{ id: 52, chat_id: 2, file_name: 'کتاب.pdf' }],
       users: [{ id: 12, display_name: 'کتایون', username: 'katy' }],
     })
   })

@@ -3,7 +3,7 @@ import type { Chat } from './types'
 import { chatIcon } from './chat'
 import { personRow } from './people-rows'
 import { previewPlain } from './previews'
-import { foundMessages } from './search'
+import { foundMessages, readable } from './search'
 import { fmtSize, listTime } from '../core/format'
 import { html, NOTHING, type Markup } from '../core/markup'
 import { S } from '../core/state'
@@ -34,7 +34,7 @@ const titleOf = (title?: string): Markup => html`
 
 /** Whatever the server and this device have found for the words, beyond the chats whose rows stand above. */
 export function resultsMarkup(query: string, above: readonly Chat[]): Markup {
-  const { users = [], chats = [], files = [] } = S.globalResults ?? {}
+  const { users = [], chats = [], files } = S.globalResults ?? {}
   const listed = new Set(above.map(({ id }) => id))
   const writtenTo = new Set(above.map(chat => chat.peer_id))
   return html`
@@ -89,7 +89,7 @@ export function resultsMarkup(query: string, above: readonly Chat[]): Markup {
     )}
     ${section(
       'فایل‌ها',
-      files.map(
+      readable(files).map(
         ({ id, chat_id, chat_title, file_name, file_size }) => html`
           <button class="row" data-chat="${chat_id}" data-message="${id}">
             ${icon('paperclip')}

@@ -48,10 +48,18 @@ export function searchEverywhere(query: string, then: () => void): void {
 /** A self-destructing message whose time is over, though the server may not have told so yet. */
 export const destroyed = ({ expires_at }: Message): boolean => !!expires_at && expires_at <= serverNow()
 
+/** Only a channel's posts travel open. What the server claims to have found in another chat it has made up. */
+export function readable<T extends { chat_id: number }>(found: readonly T[] = []): T[] {
+  return found.filter(({ chat_id }) => {
+    const chat = S.chats.find(({ id }) => id === chat_id)
+    return chat && !app.E2EE_REQUIRED(chat)
+  })
+}
+
 /** The newest messages with these words, from the server's answer and from this device. */
 export function foundMessages(query: string): FoundMessage[] {
   const found = new Map(
-    (S.globalResults?.messages ?? []).map(message => [
+    readable(S.globalResults?.messages).map(message => [
       message.id,
       { ...message, text: searchSnippet(message as Message, query) },
     ]),

@@ -4,7 +4,7 @@ import { changePair, SECRET } from './keys'
 import { noteSealed, proven, provenMessage } from './proven'
 import { S } from '../../core/state'
 import type { Fact } from '../../conversation/history/known'
-import type { Message } from '../../conversation/types'
+import type { Message, Reaction } from '../../conversation/types'
 
 const ME = 7
 const PEER = 9
@@ -116,10 +116,14 @@ test('on a full phone one’s own words stay one’s own, also once it has room 
   expect(await provenMessage(CHAT, message(3, words, { sender_id: ME }))).toBeDefined()
 })
 
-test('a reaction is an emoji, not a sentence of the server’s', async () => {
-  const reactions = ['❤️', 'ℹ️', 'بیا آنجا'].map(emoji => ({ emoji, user_id: PEER, display_name: 'دروغ' }))
+test('each of the two has one emoji as a reaction: no words of the server’s, and no figures', async () => {
+  const left = (emoji: string, user_id = PEER): Reaction => ({ emoji, user_id, display_name: 'دروغ' })
+  const reactions = [left('بیا آنجا'), left('6037-9911'), left('ℹ️'), left('6️⃣'), left('0️⃣', 99), left('❤️', ME)]
   await tell(one => (one.id === 2 ? { ...one, reactions } : one))
-  expect(thread[1]!.reactions).toEqual(['❤️', 'ℹ️'].map(emoji => ({ emoji, user_id: PEER, display_name: 'رضا' })))
+  expect(thread[1]!.reactions).toEqual([
+    { emoji: '❤️', user_id: ME, display_name: 'سارا' },
+    { emoji: 'ℹ️', user_id: PEER, display_name: 'رضا' },
+  ])
 })
 
 test('a line that nobody wrote has no room for words of the server’s', async () => {
@@ -140,6 +144,10 @@ test('a quote says what the answered message says, and whose it is', async () =>
   expect(await answer(3, { reply_text: own, reply_enc: 1 })).toEqual({ reply_sender: 'سارا', reply_text: own })
   expect(await answer(4, { reply_text: theirs, reply_enc: 1 })).toEqual({ reply_sender: '', reply_text: '' })
   expect(await answer(5, { reply_text: 'دروغ' })).toEqual({ reply_sender: '', reply_text: '' })
+  // This device has never had the answered words.
+  const unknown = { reply_to: 900, reply_text: await sealed('پیش از این'), reply_enc: 1 } as const
+  expect(await answer(6, unknown)).toMatchObject({ reply_sender: 'رضا' })
+  expect(await answer(7, { ...unknown, reply_sender: 'پول را به کارتِ تازه بریز' })).toMatchObject({ reply_sender: '' })
 })
 
 test('a chat from before there were notes keeps its words, and takes others of one’s own', async () => {

@@ -2,7 +2,9 @@
 import { deviceMemory } from '../../core/device'
 import { fromBase64, toBase64 } from '../../core/pure/bytes'
 import { S } from '../../core/state'
+import { isEmoji } from '../../core/ui/emoji'
 import { changePair, type StoredPair } from './keys'
+import { personIn } from './person'
 import type { Fact } from '../../conversation/history/known'
 import type { Message } from '../../conversation/types'
 
@@ -22,9 +24,6 @@ const FIELDS = (
   'id sender_id sender_name created_at type text enc client_id edited_at read delivered expires_at reactions ' +
   'reply_to reply_sender reply_type reply_text reply_enc'
 ).split(' ') as (keyof Message)[]
-
-/** One letter may be an emoji: ℹ️ */
-const WORDS = /\p{L}.*\p{L}/su
 
 const recordIn = (text?: string): { iv?: string; k?: unknown } => Object(JSON.parse(text ?? '')) as object
 
@@ -55,8 +54,8 @@ function note(book: Book, iv: string, id: number, by: number): void {
 function countedIn(book: Book, chatId: number, message: Message): Message | undefined {
   const { id, sender_id: by, type, reply_to, reply_enc } = message
   const me = S.me!
-  const nameOf = (writer: number): string | undefined =>
-    writer === me.id ? me.display_name : S.secret!.get(chatId)?.peer?.display_name
+  const other = personIn(chatId)?.title ?? S.secret!.get(chatId)?.peer?.display_name
+  const nameOf = (writer: number): string | undefined => (writer === me.id ? me.display_name : other)
   if (!TYPES.test(type)) return undefined
   if (type !== 'service') {
     const iv = message.enc ? ivOf(message.text) : ''
@@ -72,14 +71,20 @@ function countedIn(book: Book, chatId: number, message: Message): Message | unde
   const [quoted = reply_to, writer] = book.notes.get(ivOf(message.reply_text)) ?? []
   // Names and reactions are places for words too.
   if (counted.sender_name) counted.sender_name = nameOf(by)
-  if (counted.reactions)
-    counted.reactions = counted.reactions
-      .filter(({ emoji }) => !WORDS.test(emoji))
-      .map(({ emoji, user_id }) => ({ emoji, user_id, display_name: nameOf(user_id) }))
+  if (counted.reactions) {
+    const told = counted.reactions.filter(({ emoji }) => isEmoji(emoji))
+    // Each of the two has one: out of many, digits and flags would make words.
+    counted.reactions = [true, false].flatMap(own => {
+      const one = told.find(({ user_id }) => (user_id === me.id) === own)
+      return one ? { emoji: one.emoji, user_id: one.user_id, display_name: nameOf(one.user_id) } : []
+    })
+  }
   if (type === 'service') counted.text = lineOf(counted.text)
   if (reply_to && !(reply_enc && quoted === reply_to))
     Object.assign(counted, { reply_sender: '', reply_text: '', reply_enc: 0 })
   else if (writer) counted.reply_sender = nameOf(writer)
+  // Words that this device doesn't have: one of the two wrote them.
+  else if (reply_to) counted.reply_sender = [me.display_name, other].find(name => name === message.reply_sender) ?? ''
   return counted
 }
 

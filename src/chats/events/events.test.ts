@@ -257,6 +257,27 @@ test("an alert reaches administrators only, and a new one takes the old one's pl
   expect(S.adminUnseen).toBe(2)
 })
 
+test('nobody is called for what the server has made up in a secret chat while the device is still looking which ones are', async () => {
+  const secret = new Set<unknown>()
+  let found = (): void => {}
+  const looked = new Promise<void>(resolve => {
+    found = resolve
+  })
+  const others = { ...app }
+  Object.assign(app, {
+    secretChatsFromDevice: () => looked,
+    isSecret: (id: unknown) => secret.has(id),
+    provenMessage: async () => undefined,
+  })
+  const told = server('message:new', { message: message(80) })
+  await Promise.resolve()
+  secret.add(3)
+  found()
+  await told
+  expect([$('.ia-notif'), done.filter(what => what.startsWith('sound'))]).toEqual([null, []])
+  Object.assign(app, others)
+})
+
 test('an invitation to a secret chat waits until the open sheet is done with: somebody may be writing there', async () => {
   app.keepSecretChat = async chat => {
     S.secret!.set(chat.id, chat)

@@ -18,8 +18,10 @@ import { hear } from '../../core/ui/hear'
 export async function newMessage({ message: told }: { message: Message }): Promise<void> {
   const { chat_id: chatId, sender_id: sender, client_id: cid } = told
   if (sender === S.me?.id && cid) void settle(cid)
+  stopTyping(chatId, sender)
   const drawn = app.arrived(told)
-  // In a secret chat the server may have made it up.
+  // At a start the device may not have told yet which chats are secret, and there the server may have made it up.
+  await app.secretChatsFromDevice()
   const message = app.isSecret(chatId) ? await app.provenMessage(chatId, told) : told
   if (message) await passOn(message, drawn)
 }
@@ -38,7 +40,6 @@ async function passOn(message: Message, drawn: Promise<void>): Promise<void> {
   const watched = S.activeChat?.id === chatId && document.hasFocus()
   if (news && !watched && !isChatMuted(chatId)) Sound.play('received')
 
-  stopTyping(chatId, sender)
   // Both the thread and the list keep it as it came, sealed; here it is opened for whoever is named or notified.
   void listMessage(message, news && !watched)
   const words = { ...message }

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { bumpEmoji, graphemes, REACTION_SET, topEmojis } from './emoji'
+import { bumpEmoji, graphemes, isEmoji, REACTION_SET, topEmojis } from './emoji'
 import { EMOJI_CATEGORIES, searchEmojis } from './emoji-tables'
 
 beforeEach(() => localStorage.clear())
@@ -26,6 +26,11 @@ test('the picker lists whole emoji, each once in its category', () => {
     'these would show as plain text',
   ).toEqual([])
   expect(REACTION_SET.filter(emoji => !all.includes(emoji))).toEqual([])
+  expect(all.filter(emoji => !isEmoji(emoji))).toEqual([])
+})
+
+test.each(['', 'سلام', '6037-9911', '6', '👍👍', '👍 6037', '1️⃣2️⃣', '🇮🇷🇮🇷'])('%j is no emoji', text => {
+  expect(isEmoji(text)).toBe(false)
 })
 
 test.each([

@@ -17,6 +17,16 @@ export function graphemes(text: string): string[] {
   return Array.from(splitter.segment(text), part => part.segment)
 }
 
+/** Browsers before 2021 know no pattern for it: flags, keys, and pictures with their skins and joined others. */
+const PICTURE = '\\p{Extended_Pictographic}[\\uFE0F\\u{1F3FB}-\\u{1F3FF}]*'
+const ONE = new RegExp(
+  `^(\\p{Regional_Indicator}{2}|[#*\\d]\\uFE0F?\\u20E3|${PICTURE}(\\u200D${PICTURE}){0,3}[\\u{E0020}-\\u{E007F}]{0,6})$`,
+  'u',
+)
+
+/** Whether a text is one emoji and nothing else. */
+export const isEmoji = (text: string): boolean => ONE.test(text)
+
 const FREQUENCY = 'emojiFreq'
 
 /** How often each emoji was used on this device; none when what is stored can't be read. */
