@@ -35,6 +35,8 @@ export const Push: PhonePlugins['Push'] = {
     setTimeout(() => events.fire('token', { value: phone.pushToken }))
   },
   unregister: async () => change({ pushToken: '' }),
+  shown: async () => phone.shown,
+  takeAway: async ids => change({ shown: phone.shown.filter(({ id }) => !ids.includes(id)) }),
   on: events.on,
 }
 
@@ -43,5 +45,7 @@ export const notificationControls = {
   setNotifications: (notifications: 'ask' | 'granted' | 'denied'): void => change({ notifications }),
   /** What the person will answer when the system asks. */
   willAnswer: (answer: 'granted' | 'denied'): void => change({ answer }),
+  showNotification: (data: Record<string, string | number>): void =>
+    change({ shown: [...phone.shown, { id: crypto.randomUUID(), data }] }),
   tapNotification: (data: Record<string, unknown>): void => events.fire('tapped', { notification: { data } }),
 }

@@ -13,6 +13,8 @@ interface PhoneState {
   /** What the person answers when the system asks. */
   answer: 'granted' | 'denied'
   pushToken: string
+  /** The notices on its screen. */
+  shown: { id: string; data: Record<string, string | number> }[]
   link: string
   share: WaitingShare | null
 }
@@ -25,6 +27,7 @@ export const phone: Readonly<PhoneState> = {
   contacts: 'ask',
   answer: 'granted',
   pushToken: '',
+  shown: [],
   link: '',
   share: null,
   ...stored(),

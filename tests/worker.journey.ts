@@ -1,8 +1,11 @@
 import { createServer, request as forward } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import type { S } from '../src/core/state'
 import { expect, WHOLE_BROWSER, test } from './helpers/journey'
-import { signUp } from './helpers/people'
+import { chatOf, reader, signUp } from './helpers/people'
 import { installApp, push } from './helpers/worker'
+
+declare const vesk: { S: typeof S }
 
 test.use(WHOLE_BROWSER)
 
@@ -58,6 +61,37 @@ test('a push shows its notification while the server is silent, and a tap opens 
     })
   })
   expect(opened).toBe('/?chat=12')
+})
+
+test('page and server tell of a message in one notice, which leaves the screen with the message', async ({
+  browser,
+  server,
+}) => {
+  const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
+  const chat = await chatOf(ben, ann)
+  await ann.page.evaluate(() => {
+    Object.defineProperty(document, 'hidden', { value: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+  })
+  await ben.page.locator(`[data-chat="${chat}"]`).click()
+  await ben.page.locator('#msgInput').fill('رمزِ کارتم ۱۲۳۴ است')
+  await ben.page.keyboard.press('Enter')
+  const shown = (): Promise<string[]> =>
+    ann.page.evaluate(async () =>
+      (await (await navigator.serviceWorker.ready).getNotifications()).map(({ body }) => body),
+    )
+  await expect.poll(shown).toEqual(['رمزِ کارتم ۱۲۳۴ است'])
+
+  const { pushes } = (await (await ben.page.request.get('/_control/pushes')).json()) as {
+    pushes: { user_id: number; payload: { message_id: number } }[]
+  }
+  const { payload } = pushes.findLast(({ user_id }) => user_id === ann.id)!
+  await push(ann.page, payload)
+  await ann.page.waitForTimeout(1000)
+  expect(await shown()).toEqual(['رمزِ کارتم ۱۲۳۴ است'])
+
+  await ben.page.evaluate(id => vesk.S.socket!.emit('message:delete', { id, for_everyone: true }), payload.message_id)
+  await expect.poll(shown).toEqual([])
 })
 
 test('a video that was loaded once answers ranges without the server', async ({ page, context, server }) => {

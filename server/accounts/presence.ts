@@ -4,6 +4,7 @@ import { api } from '../ground/api'
 import { fields, id, listOf, maybe, oneOf } from '../ground/checks'
 import { acquainted, chatOf, myChat, othersIn, peerIn, type Chat } from '../chats/chats'
 import { contactsOf } from './contacts'
+import { dropPushes } from '../chats/message-push'
 import { messageOf, newestId, placeAfter, threadOf } from '../chats/message-records'
 import { blocks, knowing, maySee } from './privacy'
 import { burnRead } from '../chats/secret-chats'
@@ -78,6 +79,7 @@ on('chat:read', { chat_id: id, message_id: id }, (link, given) => {
   if (message_id <= mine.read) return
   const before = mine.read
   mine.read = message_id
+  dropPushes(userId, chat.id, message_id)
   if (chat.secret) burnRead(chat, userId, before, message_id)
   if (chat.type !== 'channel')
     tell(sendersBetween(chat, userId, before, message_id), 'chat:read', {

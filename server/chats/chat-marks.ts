@@ -15,6 +15,7 @@ import {
   othersIn,
   type Chat,
 } from './chats'
+import { dropPushes } from './message-push'
 import { eraseMessages, newestId, threadOf } from './message-records'
 import { dropFiles } from '../ground/files'
 import { tell } from '../ground/realtime'
@@ -53,6 +54,7 @@ api.delete('/chats/:id/history', async c => {
   if (chat.type === 'channel') throw new Refusal('تاریخچهٔ کانال پاک نمی‌شود', 403)
   const everyone = (await bodyOf(c, { for_everyone: maybe(flag) })).for_everyone && chat.type === 'private'
   mine.from = mine.read = Math.max(mine.read, newestId(chat.id))
+  dropPushes(me.id, chat.id)
   if (everyone || chat.type === 'saved') eraseMessages(threadOf(chat.id))
   tell(everyone ? membersOf(chat) : me.id, 'chat:cleared', { chat_id: chat.id })
   return done(c)
@@ -63,6 +65,7 @@ const isOfficial = (chat: Chat): boolean => chat.id === amount('official_channel
 /** One's own other devices: their screens still show it. */
 function tellOwn(me: number, chat: Chat): void {
   tell(me, 'chat:removed', { chat_id: chat.id, reason: 'left' })
+  dropPushes(me, chat.id)
 }
 
 function dissolve(chat: Chat): void {

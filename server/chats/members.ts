@@ -6,6 +6,7 @@ import { seconds } from '../ground/clock'
 import { addMember, allChats, byPublicName, chatOf, dropMember, membersOf, type Chat } from './chats'
 import { managedChat } from './groups'
 import { threadOf } from './message-records'
+import { dropPushes } from './message-push'
 import { tellPresence } from '../accounts/presence'
 import { blocks, cardOf } from '../accounts/privacy'
 import { onlineNow, tell } from '../ground/realtime'
@@ -128,6 +129,7 @@ api.delete('/chats/:id/members/:user', c => {
   })
   if (chat.type === 'group') serviceLine(chat, me, { k: 'remove', whom: person })
   tell(person.id, 'chat:removed', { chat_id: chat.id, reason: 'removed' })
+  dropPushes(person.id, chat.id)
   return done(c)
 })
 

@@ -8,6 +8,7 @@ import { plainText } from './message-content'
 import { mayPost, needNoBlock, remove } from './message-send'
 import { changeMessage, messageOf, onErase, threadOf, type StoredMessage } from './message-records'
 import { pollOf, reactionsOf, readersOf, viewFor } from './message-view'
+import { takeBack } from '../ground/push'
 import { on, tell, type Link } from '../ground/realtime'
 import { sealedContent, sealedFields, tellRetry } from './sealing'
 
@@ -80,6 +81,7 @@ on('message:delete', { id, for_everyone: maybe(flag) }, (link, given) => {
   // A post leaves a channel for everybody or for nobody.
   if (chat.type === 'channel') throw new Refusal('forbidden')
   changeMessage(message, { hidden: [...(message.hidden ?? []), me.id] })
+  takeBack('deleted', (user, _chat, one) => user === me.id && one === message.id)
   tell(me.id, 'message:deleted', { id: message.id, chat_id: chat.id })
 })
 

@@ -3,8 +3,8 @@ import type { MessageType } from '../../src/conversation/types'
 import { accountOf } from '../accounts/accounts'
 import { seconds } from '../ground/clock'
 import { isSealed, othersIn, type Chat } from './chats'
-import type { StoredMessage } from './message-records'
-import { push } from '../ground/push'
+import { onErase, type StoredMessage } from './message-records'
+import { push, takeBack } from '../ground/push'
 
 /** What the server can say of a message that it can't read. */
 const KINDS: Partial<Record<MessageType, string>> = {
@@ -39,6 +39,7 @@ export function pushMessage(chat: Chat, message: StoredMessage): void {
     const key = message.keys?.[to]?.payload
     push(to, {
       chat_id: chat.id,
+      message_id: message.id,
       to,
       title: chat.type === 'private' ? sender : chat.title,
       body: inGroup ? `${sender}: ${body}` : body,
@@ -48,3 +49,9 @@ export function pushMessage(chat: Chat, message: StoredMessage): void {
     })
   }
 }
+
+/** This person has read a chat that far, or left it. */
+export function dropPushes(userId: number, chatId: number, upto = Infinity): void {
+  takeBack('read', (user, chat, message) => user === userId && chat === chatId && message <= upto)
+}
+onErase.push(ids => takeBack('deleted', (_user, _chat, message) => ids.has(message)))

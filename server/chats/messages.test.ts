@@ -7,7 +7,7 @@ import { accountOf } from '../accounts/accounts'
 import { sealed, Someone, WRAPPED } from './chat.fixture'
 import '.'
 import { here } from '../ground/here'
-import { ask, connect, origin, restart, trialServer } from '../ground/trial'
+import { ask, connect, origin, restart, trialServer, type Newcomer } from '../ground/trial'
 
 trialServer()
 
@@ -275,6 +275,7 @@ test('a push shows the words only to the device that can open them, and leaves m
   const { text } = (await sara.send(chat, sealed('برای رضا', sara, reza))).message!
   expect((await pushes()).at(-1)!.payload).toEqual({
     chat_id: chat,
+    message_id: expect.any(Number) as number,
     to: reza.user.id,
     title: 'sara',
     body: 'پیام جدید',
@@ -287,4 +288,36 @@ test('a push shows the words only to the device that can open them, and leaves m
   await sara.send(chat, sealed('x', sara, reza))
   expect(await pushes()).toHaveLength(before)
   expect(await reza.row(chat)).toMatchObject({ muted: true })
+})
+
+test('what was read or deleted takes its notice from a device on which no page runs', async () => {
+  const away = await Someone.called('away')
+  const id = await sara.chatWith(away)
+  await ask('POST /presence/away', { as: away, body: { sid: '' } })
+  const phone = await ask<Newcomer>('POST /login', { body: { username: 'away', password: 'correct horse 12' } })
+  const subscription = {
+    endpoint: 'https://push.example/phone',
+    expirationTime: null,
+    keys: { p256dh: 'x', auth: 'y' },
+  }
+  await ask('POST /push/subscribe', { as: phone.body, body: { subscription } })
+  await ask('POST /push/fcm/register', { as: away, body: { token: 'here', device: 'android' } })
+  const last = async (): Promise<unknown> =>
+    (await ask<{ pushes: unknown[] }>('GET /_control/pushes')).body.pushes.at(-1)
+  const send = async (): Promise<number> => (await sara.send(id, sealed('رمزم', sara, away))).message!.id
+  const takenBack = (over: string, message_id: number): object => ({
+    user_id: away.user.id,
+    payload: { over, chat_id: id, message_id },
+    devices: { web: 1, fcm: 0 },
+  })
+
+  const read = await send()
+  await away.emit('chat:read', { chat_id: id, message_id: read })
+  expect(await last()).toEqual(takenBack('read', read))
+  const deleted = await send()
+  await sara.emit('message:delete', { id: deleted, for_everyone: true })
+  expect(await last()).toEqual(takenBack('deleted', deleted))
+  // Of what nobody was told, nothing is taken back.
+  await away.emit('chat:read', { chat_id: id, message_id: deleted })
+  expect(await last()).toEqual(takenBack('deleted', deleted))
 })

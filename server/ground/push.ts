@@ -1,11 +1,12 @@
 // Wakes the devices of people who aren't looking: registrations, and the delivery of a push.
 import * as webpush from 'web-push'
+import type { PushPayload } from '../../src/core/pure/push-payload'
 import { signedIn } from '../accounts/accounts'
 import { api, control, done, Refusal } from './api'
 import { bodyOf, fields, matching, maybe, oneOf, text, whole, type Check } from './checks'
 import { seconds } from './clock'
 import { here } from './here'
-import { inFront } from './realtime'
+import { inFront, pages } from './realtime'
 import { onSessionEnd } from '../accounts/sessions'
 import { saveSoon, table, whenSaved } from './state'
 
@@ -21,6 +22,8 @@ interface Registration {
   at: number
   web?: Subscription
   fcm?: string
+  /** By chat, the newest message that it was told of, until that is over. */
+  told?: Record<number, number>
 }
 
 const pushes = table('pushes', () => ({
@@ -93,33 +96,20 @@ onSessionEnd.push(session => {
     if (tied === session.id) delete pushes.devices[name]
 })
 
+type Devices = [name: string, device: Registration][]
+const registered = (userId: number): Devices =>
+  Object.entries(pushes.devices).filter(([, { user_id }]) => user_id === userId)
+const count = (devices: Devices): { web: number; fcm: number } => ({
+  web: devices.filter(([, { web }]) => web).length,
+  fcm: devices.filter(([, { fcm }]) => fcm).length,
+})
+
 /** How many devices of a person can be woken. */
 export function devicesOf(userId: number): { web: number; fcm: number } {
-  const devices = Object.values(pushes.devices).filter(device => device.user_id === userId)
-  return { web: devices.filter(device => device.web).length, fcm: devices.filter(device => device.fcm).length }
+  return count(registered(userId))
 }
 export function canWake(userId: number): boolean {
   return Object.values(devicesOf(userId)).some(Boolean)
-}
-
-/** What the background worker and the shell show. */
-export interface PushPayload {
-  title?: string
-  body?: string
-  chat_id?: number
-  /** Whose device this is for. */
-  to?: number
-  /** Sender's name, sealed body and the reader's key: the device opens the preview itself. */
-  sn?: string
-  e?: boolean
-  eb?: string
-  ek?: string
-  call?: boolean
-  call_end?: string
-  tag?: string
-  from_id?: number
-  svc_order?: number
-  go?: string
 }
 
 /** Push services take 4096 bytes, encryption included. */
@@ -133,14 +123,35 @@ export function push(userId: number, payload: PushPayload, always = false): void
   if (!always && inFront(userId)) return
   if (Buffer.byteLength(JSON.stringify(payload)) > MOST_BYTES)
     payload = { ...payload, e: undefined, eb: undefined, ek: undefined }
+  const devices = registered(userId)
+  const { chat_id, message_id } = payload
+  if (chat_id)
+    for (const [, device] of devices)
+      device.told = { ...device.told, [chat_id]: message_id ?? device.told?.[chat_id] ?? 0 }
+  send(userId, payload, devices)
+}
+
+function send(userId: number, payload: PushPayload, devices: Devices): void {
   whenSaved(() => {
-    if (here.trial) {
-      outbox.push({ user_id: userId, payload, devices: devicesOf(userId) })
-      return
-    }
-    for (const [name, { user_id, web }] of Object.entries(pushes.devices))
-      if (web && user_id === userId) void deliver(name, web, payload)
+    if (here.trial) outbox.push({ user_id: userId, payload, devices: count(devices) })
+    else for (const [name, { web }] of devices) if (web) void deliver(name, web, payload)
   })
+}
+
+/** Messages were read or deleted: their notices go from the devices that were told. Where a page runs, it hears of it by itself. */
+export function takeBack(
+  over: 'read' | 'deleted',
+  isMeant: (userId: number, chatId: number, messageId: number) => boolean,
+): void {
+  for (const entry of Object.entries(pushes.devices)) {
+    const [, { user_id, session, told = {} }] = entry
+    for (const [chat, message_id] of Object.entries(told)) {
+      const chat_id = Number(chat)
+      if (!isMeant(user_id, chat_id, message_id)) continue
+      delete told[chat_id]
+      if (!pages(user_id).some(page => page.session === session)) send(user_id, { over, chat_id, message_id }, [entry])
+    }
+  }
 }
 
 /** Wakes a device on which nobody is signed in. */
@@ -158,6 +169,8 @@ async function deliver(name: string, device: Subscription, payload: PushPayload)
       TTL: payload.call ? 45 : 86_400,
       timeout: 10_000,
       urgency: payload.call ? 'high' : 'normal',
+      // What a device hasn't fetched yet gives way to the newest word about its chat.
+      ...(payload.message_id && { topic: `chat-${payload.chat_id}` }),
     })
   } catch (error) {
     const status = (error as { statusCode?: number }).statusCode

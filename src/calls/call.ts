@@ -94,7 +94,6 @@ export interface CallRecord {
   routes: Map<string, string> | null
   route: string
   routing: boolean
-  notif: Notification | null
   /** Raised at the end of every call: whatever waited for the last one compares it and stops. */
   gen: number
   /** What stands in the timer's place until it starts. */
@@ -150,7 +149,6 @@ const first = (): Omit<CallRecord, 'gen' | 'pipPos'> => ({
   routes: null,
   route: '',
   routing: false,
-  notif: null,
   stText: '',
   note: null,
   flashTimer: null,

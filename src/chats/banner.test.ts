@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Message } from '../conversation/types'
-import { dropNotice, inAppNotify } from './banner'
+import { dropBanner, inAppNotify } from './banner'
 import { app } from '../core/app'
 import { $, appRoot } from '../core/dom'
 import { S } from '../core/state'
@@ -83,9 +83,9 @@ test.each([
 
 test('it leaves with the news that it brought', () => {
   inAppNotify(message)
-  dropNotice(4)
+  dropBanner(4)
   expect(shows()).toBe(true)
-  dropNotice(3)
+  dropBanner(3)
   expect(shows()).toBe(false)
 })
 

@@ -81,9 +81,9 @@ export function inAppNotify(message: Message): void {
   hideIn(SHOWN_MS)
 }
 
-/** Hides the banner once its chat is open, whichever way the user went there. */
-export function dropNotice(chatId: number): void {
-  if (about?.chat_id === chatId) hide()
+/** Hides the banner if it is about this chat; of a message, only if it is about that. */
+export function dropBanner(chatId: number, messageId = about?.id): void {
+  if (about?.chat_id === chatId && about.id === messageId) hide()
 }
 
 function hide(): void {

@@ -1,6 +1,7 @@
 import type { Destination } from '../core/pure/destinations'
 
 export default [
+  { message: 'openMention', address: 'mention', of: ({ mention }) => mention?.toString() },
   // A notice about an order or the paid tier leads there, even if it names a chat.
   {
     message: 'openChat',

@@ -6,6 +6,7 @@ import { addKept, changeKept, dropKept, keepList, storeList } from './list-copy'
 import { mentionsAll, setMention } from './mentions'
 import { tellMissedReceipts } from './missed-receipts'
 import { greetNewcomers } from './newcomers'
+import { dropReadNotices } from './notices'
 import { e2eeDecryptPreviews } from './sealed-previews'
 import { lasts, listAsked, noteArrival, noteBegun, noteEnded, takeArrivals, takeBegun } from './since-asked'
 import { hasWords } from './words-left'
@@ -115,6 +116,7 @@ async function loadChats(): Promise<void> {
   // What was asked before this link began knows nothing of the break, and each link asks anew.
   if (!link || S.socket?.id !== link) return
   tellMissedReceipts(chats, link)
+  dropReadNotices(chats)
   void app.lookAtLatest(S.chats)
 }
 

@@ -74,6 +74,9 @@ export interface PhonePlugins {
     requestPermission(): Promise<{ receive: string }>
     register(): Promise<void>
     unregister?(): Promise<void>
+    /** The notices on the phone's screen, with what their pushes said. */
+    shown?(): Promise<{ id: string; data?: Notice }[]>
+    takeAway?(ids: string[]): Promise<void>
     on(event: 'token', listener: (token: { value: string }) => void): void
     on(event: 'error', listener: (reason: unknown) => void): void
     on(event: 'tapped', listener: (tap: { notification?: { data?: Notice } }) => void): void

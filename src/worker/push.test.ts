@@ -2,7 +2,8 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { toBase64, utf8 } from '../core/pure/bytes'
 import { inStore, OFF_DB, openDb, writeKeyStore } from '../core/pure/db'
 import type { SealedBody, WrappedContentKey } from '../core/pure/open-sealed'
-import { showPush, type PushPayload } from './push'
+import { showPush } from './push'
+import type { PushPayload } from '../core/pure/push-payload'
 import { wayOf } from '../core/pure/destinations'
 
 const CURVE = { name: 'ECDH', namedCurve: 'P-256' }
@@ -14,7 +15,15 @@ beforeAll(async () => {
   mine = await crypto.subtle.generateKey(CURVE, true, ['deriveKey'])
   await writeKeyStore({ priv: { jwk: await crypto.subtle.exportKey('jwk', mine.privateKey), uid: 7 } })
 })
-beforeEach(() => vi.stubGlobal('self', { registration: { showNotification, getNotifications } }))
+const windows: { visibilityState: string }[] = []
+beforeEach(() => {
+  windows.length = 0
+  getNotifications.mockResolvedValue([])
+  vi.stubGlobal('self', {
+    registration: { showNotification, getNotifications },
+    clients: { matchAll: async () => windows },
+  })
+})
 
 async function encrypt(key: CryptoKey, words: BufferSource): Promise<{ iv: string; ct: string }> {
   const iv = crypto.getRandomValues(new Uint8Array(12))
@@ -108,15 +117,49 @@ test('a ring becomes a missed call in place, or goes when it was answered elsewh
     data: { chat_id: 9 },
   })
 
-  const [call, missed] = [
-    { data: { call: true }, close: vi.fn() },
-    { data: { chat_id: 9 }, close: vi.fn() },
-  ]
-  getNotifications.mockResolvedValue([call, missed] as unknown as Notification[])
+  const [call, missed] = standing({ call: true }, { chat_id: 9 })
+  windows.push({ visibilityState: 'visible' })
   await showPush({ json: () => ({ call_end: 'answered', tag: 'ring-3' }) } as PushMessageData)
-  expect(call.close).toHaveBeenCalled()
-  expect(missed.close).not.toHaveBeenCalled()
+  expect([call!.close.mock.calls.length, missed!.close.mock.calls.length]).toEqual([1, 0])
 })
+
+/** Notices that are on the screen. */
+function standing(...all: Record<string, unknown>[]): { data: unknown; close: ReturnType<typeof vi.fn> }[] {
+  const shown = all.map(data => ({ title: 'سارا', body: 'رمزم ۱۲۳۴ است', tag: 'chat-5', data, close: vi.fn() }))
+  getNotifications.mockResolvedValue(shown as unknown as Notification[])
+  return shown
+}
+
+test('the page and the server tell of one message: its notice stays as it was, without a second sound', async () => {
+  expect(await shown({ ...general, message_id: 8 })).toMatchObject({ renotify: true })
+  standing({ chat_id: 5, message_id: 8 })
+  const again = await shown({ ...general, message_id: 8 })
+  expect(again).toMatchObject({ title: 'سارا', body: 'رمزم ۱۲۳۴ است', silent: true, data: { message_id: 8 } })
+  expect(again).not.toHaveProperty('renotify')
+  expect(await shown({ ...general, message_id: 9 })).toMatchObject({ body: 'پیام تازه', renotify: true })
+})
+
+test.each([
+  ['read', 8, [7, 8], 'در دستگاهِ دیگری خوانده شد'],
+  ['deleted', 8, [8], 'این پیام حذف شد'],
+] as const)(
+  'what was %s elsewhere leaves the screen, and browsers see a push that shows something',
+  async (over, message_id, gone, words) => {
+    vi.useFakeTimers()
+    const notices = standing(...[7, 8, 9].map(message_id => ({ chat_id: 5, message_id })), {
+      chat_id: 6,
+      message_id: 8,
+    })
+    const closed = (): unknown[] => notices.filter(({ close }) => close.mock.calls.length).map(({ data }) => data)
+    // One of them is replaced, the others are closed.
+    expect(await shown({ over, chat_id: 5, message_id })).toMatchObject({ tag: 'chat-5', body: words, silent: true })
+    expect(closed()).toEqual(gone.slice(1).map(message_id => ({ chat_id: 5, message_id })))
+    const [instead] = standing({ over: true })
+    await vi.runAllTimersAsync()
+    vi.useRealTimers()
+    expect(instead!.close).toHaveBeenCalled()
+  },
+)
 
 test.each([
   [{ chat_id: 9 }, { message: 'openChat', value: 9, address: '/?chat=9' }],

@@ -2,7 +2,8 @@
 import { answerFile, answerForeign, answerPage } from './app-files'
 import { contained, isForMedia } from './contained'
 import { answerMedia } from './media'
-import { showPush } from './push'
+import { showPush, tell } from './push'
+import type { PushPayload } from '../core/pure/push-payload'
 import { routeOf } from './routing'
 import { takeShare } from './share'
 import { addMissing, install, isWhole } from './shell-cache'
@@ -20,8 +21,9 @@ self.addEventListener('activate', event => {
 })
 
 self.addEventListener('message', event => {
-  const { type } = (event.data ?? {}) as { type?: string }
+  const { type, notice } = (event.data ?? {}) as { type?: string; notice?: PushPayload }
   if (type === 'skipWaiting') event.waitUntil(self.skipWaiting())
+  if (notice) event.waitUntil(tell(notice))
   // A page that was still on its way when the worker took over the others asks for itself.
   if (type === 'claim') event.waitUntil(self.clients.claim())
   // The update prompt asks before it reloads; what an interrupted install left out is fetched first.

@@ -1,5 +1,6 @@
 import { deviceMemory } from '../../core/device'
 import { dropPush } from '../../core/frame/push'
+import { closeNotices } from '../../core/frame/system-notice'
 import { api } from '../../core/net/api'
 import { LOGOUT_PENDING } from '../../core/net/ended-session'
 import { offDel, offWipe } from '../../core/net/offline'
@@ -61,13 +62,8 @@ async function removeCopies(uid: number): Promise<void> {
   // Drafts from before they had accounts, and marks of uploads, can't be told apart.
   const own = new RegExp(`^(up:|draft:\\d+$|(draft|typed|queued|mentions):${uid}(:|$))`)
   for (const key of deviceMemory.keys()) if (own.test(key)) deviceMemory.del(key)
-  await quietly(closeNotices())
-}
-
-/** Notifications that are still on the screen show who wrote what. */
-async function closeNotices(): Promise<void> {
-  const worker = await navigator.serviceWorker?.getRegistration()
-  for (const notice of (await worker?.getNotifications?.()) ?? []) notice.close()
+  // Those that are still on the screen show who wrote what.
+  await closeNotices(() => true)
 }
 
 /** What fails here is done by the next start, or by the server once it finds the device gone. */

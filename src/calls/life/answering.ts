@@ -1,5 +1,6 @@
 import { callsMissing } from './dialling'
 import { stopStream } from './stop-stream'
+import { closeNotices } from '../../core/frame/system-notice'
 import { Sound } from '../../core/sound/sound'
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
@@ -14,7 +15,8 @@ async function acceptCall(): Promise<void> {
   }
   Sound.stopAllLoops()
   steps.renderCallUI('connecting')
-  const { gen, peerInfo, invite } = Call
+  const { gen, peer, peerInfo, invite } = Call
+  void closeNotices(({ from_id }) => from_id === peer)
   const over = (): boolean => Call.gen !== gen
   const ice = steps.refreshIce()
   let media

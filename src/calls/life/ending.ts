@@ -8,6 +8,7 @@ import { stopStream } from './stop-stream'
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { fmtDur } from '../../core/format'
+import { closeNotices } from '../../core/frame/system-notice'
 import { Sound } from '../../core/sound/sound'
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
@@ -136,7 +137,8 @@ function cleanupCall(note = ''): void {
   steps.stopSpeakerWatch()
   stopStream(Call.local)
   for (const peer of Call.peers.values()) steps.dropPeer(peer)
-  Call.notif?.close()
+  const { peer } = Call
+  void closeNotices(({ from_id }) => from_id === peer)
   const focused = callHasFocus()
   const screen = $('#callUI')
   const inFront = steps.callFront() && !document.documentElement.classList.contains('in-pip')

@@ -2,7 +2,6 @@
 import { heardLater } from './ending'
 import { Sound } from '../../core/sound/sound'
 import { systemNotice } from '../../core/frame/system-notice'
-import { outside } from '../../core/i18n/lang'
 import { S } from '../../core/state'
 import { Call, inCall, join, RING_MS, steps, type Person } from '../call'
 
@@ -40,12 +39,8 @@ export function ringsHere({ from, video, room, group, gcall, members }: Ring): v
   Call.ringTimer = setTimeout(() => {
     if (Call.status === 'incoming') steps.cleanupCall('تماس از دست رفت')
   }, RING_MS + 20_000)
-  Call.notif = noticeOf(from)
-}
-
-function noticeOf({ id, name }: Person): Notification | null {
-  const body = Call.invite?.group ? 'دعوت به تماس گروهی' : Call.video ? '📹 تماس تصویری ورودی' : '📞 تماس صوتی ورودی'
-  return systemNotice(name, outside.words(body), `call-${id}`)
+  const body = group ? 'دعوت به تماس گروهی' : video ? '📹 تماس تصویری ورودی' : '📞 تماس صوتی ورودی'
+  void systemNotice({ call: true, from_id: from.id, tag: room && `ring-${room}`, title: from.name, body })
 }
 
 /** Another device of ours has answered or declined; this one had perhaps just asked for its microphone. */

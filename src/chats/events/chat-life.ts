@@ -2,6 +2,7 @@
 import type { Chat } from '../types'
 import { renderChatList } from '../list'
 import { dropKept } from '../list-copy'
+import { dropNotices } from '../notices'
 import { changeChat, dropChat, outdateChats, refreshChats, takeNews } from '../refresh'
 import { hasWords } from '../words-left'
 import { app } from '../../core/app'
@@ -36,6 +37,7 @@ export async function added({ title, type }: Pick<Chat, 'title' | 'type'>): Prom
 }
 
 export async function removed({ chat_id, reason }: { chat_id: number; reason: string }): Promise<void> {
+  dropNotices(chat_id)
   // Deleted on another device of one's own: its key, its words and what waits there leave this one too.
   if (reason === 'left' && app.isSecret(chat_id)) {
     if (S.activeChat?.id === chat_id) app.closeChat()
@@ -65,6 +67,7 @@ export async function removed({ chat_id, reason }: { chat_id: number; reason: st
 }
 
 export async function cleared({ chat_id }: { chat_id: number }): Promise<void> {
+  dropNotices(chat_id)
   await app.forgetChatHistory(chat_id)
   void refreshChats()
 }

@@ -1,5 +1,6 @@
 // What happens to a message that is there already.
 import type { Message, Poll, Reaction } from '../../conversation/types'
+import { dropNotices } from '../notices'
 import { refreshChats } from '../refresh'
 import { forgetArrival } from '../since-asked'
 import { app } from '../../core/app'
@@ -55,6 +56,7 @@ export function mediaReady({
 
 export function deleted({ id, chat_id }: Place): void {
   forgetArrival(id)
+  dropNotices(chat_id, id, 'deleted')
   void app.purgeMessages(chat_id, [id])
   void refreshChats()
 }

@@ -9,6 +9,7 @@ import { stopTyping } from './people'
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { renderOfflineBar } from '../../core/frame/bars'
+import { toldBySystem } from '../../core/frame/system-notice'
 import { outside } from '../../core/i18n/lang'
 import { isOffline } from '../../core/net/status'
 import { Sound } from '../../core/sound/sound'
@@ -38,7 +39,8 @@ async function passOn(message: Message, drawn: Promise<void>): Promise<void> {
   if (others && type !== 'channel' && app.opensHere({ id: chatId, secret }))
     S.socket?.emit('message:delivered', { message_id: id })
   const watched = S.activeChat?.id === chatId && document.hasFocus()
-  if (news && !watched && !isChatMuted(chatId)) Sound.play('received')
+  // The system's notice has a sound of its own.
+  if (news && !watched && !isChatMuted(chatId) && !toldBySystem()) Sound.play('received')
 
   // Both the thread and the list keep it as it came, sealed; here it is opened for whoever is named or notified.
   void listMessage(message, news && !watched)
@@ -50,12 +52,13 @@ async function passOn(message: Message, drawn: Promise<void>): Promise<void> {
   // Nothing is read out to strangers in front of a locked phone, nor over somebody's voice in a call.
   if (news && !document.hidden && !isChatMuted(chatId) && !$('#lockScreen') && !app.inCall())
     hear(`${outside.name(noticeTitle(words))}، ${noticeWords(words)}`)
+  if (news && toldBySystem()) notify(words)
   // Only now: while the message was being opened, another chat may have been.
   if (S.activeChat?.id === chatId) {
     app.updateChatStatus()
     // A service line may say that somebody has joined or left the group.
     if (message.type === 'service' && S.activeChat.type === 'group') void app.lookAtMembers(S.activeChat, true)
-  } else if (news) (document.hidden ? notify : inAppNotify)(words)
+  } else if (news && !toldBySystem()) inAppNotify(words)
   if (type) refreshChatsSoon()
   else void refreshChats()
 }

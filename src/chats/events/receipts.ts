@@ -2,6 +2,7 @@
 import type { Message } from '../../conversation/types'
 import { patchChat } from '../list'
 import { mentionOf, setMention } from '../mentions'
+import { dropNotices } from '../notices'
 import { changeChat, outdateChats, refreshChats } from '../refresh'
 import { app } from '../../core/app'
 import { renderNav } from '../../core/frame/dock'
@@ -40,6 +41,7 @@ export function read({ chat_id, user_id, message_id }: { chat_id: number; user_i
 }
 
 export function readElsewhere({ chat_id, message_id }: { chat_id: number; message_id?: number }): void {
+  dropNotices(chat_id, message_id)
   const mention = mentionOf(chat_id)
   if (mention && (!message_id || mention <= message_id)) {
     setMention(chat_id, 0)

@@ -1,19 +1,38 @@
-// A notice of the system, for a page that nobody looks at.
+// Notices of the system, for a page that nobody looks at. The background worker shows them as it shows a push:
+// so an event has one notice, whoever hears of it first, and whoever runs can take it away.
+import type { PushPayload } from '../pure/push-payload'
+import type { Notice } from '../pure/destinations'
+import { plugin } from '../shell'
+import { pageAway } from './presence'
 import { pushOff } from './push'
 
-/** A newer notice with the same tag takes the older one's place. */
-export function systemNotice(title: string, body: string, tag: string, open?: () => unknown): Notification | null {
-  if (pushOff() || !('Notification' in globalThis) || Notification.permission !== 'granted' || document.hasFocus())
-    return null
+/** Nobody looks at this page, but the system tells them. */
+export function toldBySystem(): boolean {
+  return (
+    pageAway() &&
+    !pushOff() &&
+    'serviceWorker' in navigator &&
+    'Notification' in globalThis &&
+    Notification.permission === 'granted'
+  )
+}
+
+export async function systemNotice(notice: PushPayload): Promise<void> {
+  if (!toldBySystem()) return
+  const worker = await navigator.serviceWorker.getRegistration()
+  worker?.active?.postMessage({ notice })
+}
+
+/** Takes notices off the screen, whoever has shown them. */
+export async function closeNotices(isOver: (notice: Notice) => boolean): Promise<void> {
+  const over = ({ data }: { data?: unknown }): boolean => isOver((data as Notice | null) ?? {})
   try {
-    const notice = new Notification(title, { body, tag, icon: '/icons/icon-192.png' })
-    notice.onclick = () => {
-      focus()
-      open?.()
-      notice.close()
-    }
-    return notice
+    const worker = await navigator.serviceWorker?.getRegistration()
+    for (const shown of (await worker?.getNotifications?.()) ?? []) if (over(shown)) shown.close()
+    const phone = plugin('Push')
+    const gone = (await phone?.shown?.())?.filter(over).map(({ id }) => id)
+    if (gone?.length) await phone?.takeAway?.(gone)
   } catch {
-    return null /* phones have only the background worker's notices */
+    /* an older shell doesn't tell what stands there */
   }
 }

@@ -3,6 +3,7 @@ import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { Explained, tellFailure, wordsOf } from '../../core/failures'
 import { faMoney, fmtToman } from '../../core/format'
+import { closeNotices } from '../../core/frame/system-notice'
 import { fill, html } from '../../core/markup'
 import { api, ApiError } from '../../core/net/api'
 import { snapGet, snapPut } from '../../core/net/copies'
@@ -32,6 +33,7 @@ const draftOf = (id: number): string => `/shop/service-orders/${id}#draft`
 /** Draws the record at once, then what the server has. `words` wait to be sent about it. */
 export function openOrder(id: number, record?: ServiceOrder, words = ''): void {
   if (S.guest) return app.requireAuth('buy', () => openOrder(id))
+  void closeNotices(({ svc_order }) => Number(svc_order) === id)
   longSheet(
     html`
       <div data-order-page="${id}">${skeletonRows(4)}</div>

@@ -8,6 +8,7 @@ import { IS_EN } from '../../core/build'
 import { $ } from '../../core/dom'
 import { tellFailure } from '../../core/failures'
 import { faNum, listTime } from '../../core/format'
+import { closeNotices } from '../../core/frame/system-notice'
 import { fill, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { cachedGet, snapGet, snapPut } from '../../core/net/copies'
@@ -119,6 +120,7 @@ export async function ticketThreadSheet(
   fresh?: Thread,
 ): Promise<void> {
   const stays = staying('ticket')
+  void closeNotices(({ go }) => go === 'support')
   const path = `/tickets/${id}`
   const place = copyOf(id)
   const bubble = bubbleFor(owner)
