@@ -135,6 +135,7 @@ export async function openProGift(given?: GiftRecipient, before?: ProPlan): Prom
               : short
                 ? `شارژِ کیف پول — ${fmtToman(short)} کم داری`
                 : `هدیه با کیف پول · ${fmtToman(chosen.price)}`,
+        saysShort: true,
         reread: async () => {
           if (needNet('خرید هدیه')) throw new Explained('')
           status = (await loadProStatus()) ?? status

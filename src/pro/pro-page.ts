@@ -383,6 +383,7 @@ function proPage(given: ProStatus, reason?: Reason, before?: ProPlan): void {
             : chosen!.price
               ? `${active ? 'تمدید' : 'خرید'} با کیف پول · ${fmtToman(chosen!.price)}`
               : `فعال‌سازیِ رایگان · ${faNum(chosen!.days)} روز`,
+        saysShort: true,
         reread: async () => {
           status = (await loadProStatus()) ?? status
           const now = status.plans?.find(({ i, days }) => i === chosen!.i && days === chosen!.days)

@@ -35,6 +35,8 @@ export interface Till {
   sale(): Omit<Sale, 'price' | 'balance'> & { price: number | null }
   /** Draws what depends on the price and on the Toman that the wallet lacks; gives the button's words. */
   draw(short: number): string
+  /** Those words say how much is missing, so that no line above them does. */
+  saysShort?: boolean
   /** Asks the server again for what the price stands on; fails in words where it isn't sold like that any more. `isTopup`: nothing is bought yet. */
   reread(isTopup?: boolean): Promise<unknown>
   busy: string
@@ -47,14 +49,13 @@ export interface Till {
   onShort?(price: number): void
 }
 
-/** `words` stand on the button: what is missing is said once. */
-function noteOf(before: Purchase | undefined, short: number, words = ''): string {
+function noteOf(before: Purchase | undefined, short: number, isSaid = false): string {
   if (before?.open)
     return before.paid === undefined
       ? 'شاید همین خرید انجام شده باشد. دوباره بزن — دو بار پول کم نمی‌شود.'
       : 'این خرید انجام شده است.'
   const lack = short ? `موجودی کافی نیست — ${fmtToman(short)} کم داری` : ''
-  if (before?.paid === undefined) return /کم داری/.test(words) ? '' : lack
+  if (before?.paid === undefined) return isSaid ? '' : lack
   return `این را پرداخت کرده‌ای (${listTime(byServer(before.at))})\n${lack || 'اگر دوباره بزنی، دوباره پول کم می‌شود.'}`
 }
 
@@ -79,7 +80,7 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
     words = till.draw(short)
     const doubt = before?.open ? undefined : openBeside(seed).find(({ paid }) => paid === undefined)
     note.textContent = [
-      noteOf(before, short, words),
+      noteOf(before, short, till.saysShort),
       doubt && `هنوز معلوم نیست ${doubt.name} انجام شد یا نه.\nاگر این را هم بخری، شاید پولِ هر دو کم شود.`,
     ]
       .filter(Boolean)
