@@ -166,7 +166,7 @@ function transferSheet(request: TopupRequest, card: string, holder?: string): vo
         closeSheet()
         toast(
           sectionHidden('wallet')
-            ? 'درخواستت باز می‌ماند — هر وقت واریز کردی، دوباره شارژ را بزن و رسیدش را اضافه کن'
+            ? 'درخواستت باز می‌ماند — هر وقت واریز کردی، موقعِ خرید دوباره شارژ را بزن و رسیدش را اضافه کن'
             : 'درخواستت باز می‌ماند — هر وقت واریز کردی، از کیف‌پول رسیدش را اضافه کن',
         )
         reloadWallet()
