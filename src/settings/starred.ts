@@ -18,7 +18,10 @@ type Starred = Message & { chat_title?: string }
 export async function starredSheet(): Promise<void> {
   const stays = staying('starred')
   const answer = await orToast(
-    api<{ starred: Starred[] }>('/starred').then(async ({ starred }) => app.e2eeDecryptMessages(starred)),
+    api<{ starred: Starred[] }>('/starred').then(async ({ starred }) =>
+      // Nothing in a secret chat can have a star.
+      app.e2eeDecryptMessages(starred.filter(({ chat_id }) => !app.isSecret(chat_id))),
+    ),
   )
   if (!answer || !stays()) return
   sheet(

@@ -6,7 +6,8 @@ const SHOWN = /^((image|video|audio)\/[\w.-]+|application\/(pdf|json|ogg)|text\/
 const PACKAGE = 'application/vnd.android.package-archive'
 
 /** A player, a picture or the app itself asks: that runs nothing, whatever comes. */
-export const isForMedia = ({ destination }: Request): boolean => /^(|image|audio|video|track|font)$/.test(destination)
+export const isForMedia = ({ destination, mode }: Request): boolean =>
+  mode !== 'navigate' && /^(|image|audio|video|track|font)$/.test(destination)
 
 /**
  * The server's answer without the power of this origin. Nothing but its bytes is believed: other words of it could send the
