@@ -51,7 +51,24 @@
     add(card, 'h1', title, 'margin:0 0 8px;font-size:20px;line-height:1.5;font-weight:700')
     add(card, 'p', words, 'margin:0 0 24px')
     var again = add(card, 'button', english ? 'Try again' : 'تلاشِ دوباره', 'width:100%;min-height:48px;border:0;border-radius:12px;background:#2f6fe0;color:#fff;font:inherit;font-weight:700')
-    again.onclick = function () { location.reload() }
+    again.onclick = function () {
+      again.disabled = true
+      again.style.opacity = '.6'
+      setTimeout(reload, 20000)
+      try { askAnew().then(reload, reload) } catch (_) { reload() }
+    }
+  }
+
+  function reload() { location.reload() }
+
+  // What the first screen can't do without, past all that the browser has kept or still waits for.
+  var asking
+  function askAnew() {
+    if (asking) asking.abort()
+    asking = new AbortController()
+    return Promise.all([document.querySelector('script[type=module]').src, document.querySelector('link[rel=stylesheet]').href].map(function (file) {
+      return fetch(file, { cache: 'reload', signal: asking.signal }).then(function (answer) { return answer.text() })
+    }))
   }
 
   // What came last to the oldest browsers that can run the app: Safari 15, Chrome 88.
@@ -72,14 +89,29 @@
     }
   } catch (_) { /* the app asks by itself */ }
 
+  // A line that has swallowed one of these files stays silent for ever. After a while they are asked for on another one, with more patience each time.
+  function watch(patience) {
+    setTimeout(function () {
+      if (evaluated || document.documentElement.getAttribute('data-cannot-start')) return
+      askAnew().then(reload, function () { /* the first has come after all, or the next try follows */ })
+      watch(patience * 2)
+    }, patience)
+  }
+  watch(20000)
+
   // Once the app's script has run to its end, the app speaks for itself.
-  document.addEventListener('load', function (event) { if (event.target.type === 'module') evaluated = true }, true)
+  document.addEventListener('load', function (event) {
+    if (event.target.type !== 'module') return
+    evaluated = true
+    if (asking) asking.abort()
+  }, true)
   window.addEventListener('vesk:broken', broken)
   window.addEventListener('error', function (event) {
     // The page's own styles. Those of rooms that load later come after them, and are tried again there.
     var styles = event.target.rel === 'stylesheet' && event.target === document.querySelector('link[rel=stylesheet]')
     if (evaluated && !styles) return
-    if (event.target.type === 'module' || styles) say('اتصال به سرور برقرار نشد', 'بخشی از برنامه نرسید. اینترنتت را بررسی کن و دوباره تلاش کن.')
+    // Half a script is none, and browsers that can't read a whole one have been turned away.
+    if (event.target.type === 'module' || styles || event.error instanceof SyntaxError) say('اتصال به سرور برقرار نشد', 'بخشی از برنامه نرسید. اینترنتت را بررسی کن و دوباره تلاش کن.')
     else if (event.filename && event.filename.indexOf(location.origin + '/') === 0) broken()
   }, true)
 })()

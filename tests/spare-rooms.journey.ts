@@ -30,6 +30,7 @@ test('a customer buys from the service cards though their script, their rules an
   await page.addInitScript(() => localStorage.setItem('contacts_synced', '1'))
   await page.goto('/')
   await page.locator('.home').waitFor()
+  await page.waitForFunction(() => 'vesk' in globalThis)
   await page.evaluate(() => {
     vesk.S.storeSectionNext = 'services'
     vesk.switchTab('store')

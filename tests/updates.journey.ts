@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { cpSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { join } from 'node:path'
 import { expect, test } from './helpers/journey'
 import { chatOf, reader } from './helpers/people'
 import { OwnServer } from './helpers/server'
@@ -15,21 +15,23 @@ const NEWER = '999.0.0'
 /** Puts a newer release in the built page's place: other names, other contents. */
 function release(out: string): void {
   const assets = join(out, 'assets')
-  const main = basename(/src="([^"]+index-[^"]+\.js)"/.exec(readFileSync(join(out, 'index.html'), 'utf8'))![1]!)
+  const names = readdirSync(assets).filter(name => !/\.(br|gz)$/.test(name))
+  const renamed = new RegExp(names.map(name => name.replaceAll('.', '\\.')).join('|'), 'g')
+  const newer = (name: string): string => name.replace(/\.\w+$/, '-newer$&')
   for (const name of readdirSync(out, { recursive: true, encoding: 'utf8' })) {
     if (/\.(br|gz)$/.test(name)) rmSync(join(out, name))
-    else if (/\.(js|html)$/.test(name)) {
+    else if (/\.(js|css|html)$/.test(name)) {
       const text = readFileSync(join(out, name), 'utf8')
       writeFileSync(
         join(out, name),
         text
-          .replaceAll(main, 'index-newer.js')
+          .replace(renamed, newer)
           .replaceAll(`\`${build.version}\``, `\`${NEWER}\``)
           .replace(/messenger-[0-9a-f]{8}/g, 'messenger-newer'),
       )
     }
   }
-  renameSync(join(assets, main), join(assets, 'index-newer.js'))
+  for (const name of names) renameSync(join(assets, name), join(assets, newer(name)))
 }
 
 async function hearOfRelease(page: Page, out: string): Promise<void> {
@@ -53,7 +55,52 @@ test('a newer build opens though the older one’s worker is still busy with a f
     await hearOfRelease(page, out)
     await page.clock.runFor(60_000)
     await page.getByRole('button', { name: 'بروزرسانی و ادامه' }).click()
-    await expect(page.locator('script[type=module][src$="index-newer.js"]')).toHaveCount(1)
+    await expect(page.locator('script[type=module][src$="-newer.js"]')).toHaveCount(1)
+  } finally {
+    await server.end()
+  }
+})
+
+test('a release whose messenger doesn’t come leaves the older one to open the app, with its chats, until it does', async ({
+  browser,
+}) => {
+  const out = test.info().outputPath('build')
+  cpSync(process.env.OUT!, out, { recursive: true })
+  const server = await OwnServer.start(out)
+  try {
+    const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
+    const { page } = ann
+    const chat = await chatOf(ann, ben)
+    const newer = page.locator('script[type=module][src$="-newer.js"]')
+    const opensOffline = async (): Promise<void> => {
+      await server.down()
+      await page.reload()
+      await page.locator('#nav [data-tab=chat]').click()
+      await page.locator(`[data-chat="${chat}"]`).click()
+      await expect(page.locator('#msgInput')).toBeVisible()
+      await server.up()
+    }
+    const update = (): Promise<unknown> =>
+      page.evaluate(async () => {
+        const taken = new Promise(resolve => {
+          navigator.serviceWorker.addEventListener('controllerchange', resolve, { once: true })
+        })
+        await (await navigator.serviceWorker.ready).update()
+        await taken
+      })
+    release(out)
+    await page.request.post('/_control/mishaps', { data: { path: '/assets/messenger-', kind: 'refuse' } })
+    await update()
+    await opensOffline()
+    await expect(newer).toHaveCount(0)
+    // The server has started anew, and its mishap is over: the next start goes on from there.
+    await page.reload()
+    await expect(async () => {
+      await page.reload()
+      await expect(newer).toHaveCount(1, { timeout: 2000 })
+    }).toPass()
+    await opensOffline()
+    await expect(newer).toHaveCount(1)
   } finally {
     await server.end()
   }
@@ -92,7 +139,7 @@ test('a newer build waits until its reader has finished writing, comes whole, an
     await expect(prompt.getByRole('alert')).toContainText('کامل نرسید')
     await expect(prompt.getByRole('button', { name: 'فعلاً با همین نسخه' })).toBeVisible()
     await server.up()
-    const version = page.locator('script[type=module][src$="index-newer.js"]')
+    const version = page.locator('script[type=module][src$="-newer.js"]')
     // On a busy machine it may not come whole in time: then its reader presses again, and it goes on from there.
     await expect(async () => {
       await update.click({ timeout: 1000 }).catch(() => {

@@ -3,6 +3,7 @@ import { app } from './app'
 import { $ } from './dom'
 import { late, loadInTurn } from './late'
 import { awaited } from './net/awaited'
+import { cameWhole } from './pure/whole-file'
 import { S } from './state'
 
 afterEach(() => {
@@ -94,6 +95,49 @@ test('while a room is on its way, who taps hears of it, and a place that it fail
   expect($('.toast')!.textContent).toBe('در حال باز شدن…')
   await vi.advanceTimersByTimeAsync(4000)
   expect([draw.mock.calls.length, open.mock.calls.length]).toEqual([1, 1])
+})
+
+test('on a thin line the notice stays for as long as the files keep coming, and then the room opens', async () => {
+  vi.useFakeTimers()
+  const open = vi.fn()
+  const slowly = new ReadableStream<Uint8Array>({
+    async pull(body) {
+      await new Promise(resolve => {
+        setTimeout(resolve, 9000)
+      })
+      body.enqueue(new Uint8Array(1))
+    },
+  })
+  const room = late<{ open: () => void }>(async () => {
+    void cameWhole('/assets/room.js', new Response(slowly))
+    await new Promise(resolve => {
+      setTimeout(resolve, 60_000)
+    })
+    return { open }
+  })
+  void room.task('open')()
+  await vi.advanceTimersByTimeAsync(59_000)
+  expect([$('.toast')!.textContent, open.mock.calls.length]).toEqual(['در حال باز شدن…', 0])
+  await vi.advanceTimersByTimeAsync(2000)
+  expect([$('.toast'), open.mock.calls.length]).toEqual([null, 1])
+})
+
+test('who came by an invitation finds it again on the page that a new release makes necessary', async () => {
+  vi.resetModules()
+  sessionStorage.clear()
+  history.replaceState(null, '', '/#join=abc')
+  const [{ late: lateNow, roomsWaitFor }, { app: appNow }] = await Promise.all([import('./late'), import('./app')])
+  Object.assign(appNow, { inCall: () => false, voiceRec: {}, videoRec: {}, _uploads: new Map() })
+  const reload = vi.spyOn(location, 'reload').mockReturnValue()
+  vi.stubGlobal('fetch', async () => new Response('', { status: 404 }))
+  const messenger = lateNow(() =>
+    Promise.reject(new Error('Nothing to import at https://vesk.test/assets/messenger.js')),
+  )
+  roomsWaitFor(messenger)
+  history.replaceState(null, '', '/')
+  void messenger.bring()
+  await vi.waitFor(() => expect(reload).toHaveBeenCalledOnce())
+  expect(location.hash).toBe('#join=abc')
 })
 
 test.each([

@@ -5,6 +5,7 @@ import { halfDone } from './frame/background-worker'
 import { navHere, navSame } from './frame/nav-stack'
 import { fill, type Markup } from './markup'
 import { awaited } from './net/awaited'
+import { filesMovedAt } from './pure/whole-file'
 import { beginAtHeading } from './ui/focus'
 import { failedState, skeletonRows } from './ui/states'
 import { toast } from './ui/toast'
@@ -29,17 +30,34 @@ export interface Late<Room> {
   ): (...given: Room[Name] extends (...given: infer Given) => unknown ? Given : never) => Promise<void>
 }
 
-/** On a dead line a request never fails by itself. What comes later is there for the next try. */
+/** After so long without a byte, whoever waits hears that the line is dead. What comes later is there for the next try. */
 const SILENT_MS = 20_000
 const AGAIN_MS = 3000
 /** Whoever has tapped hears that it comes, unless it comes sooner. */
 const UNSEEN_MS = 300
 
+/** Fails once no file of the app has moved for that long: a thin line may take its time. */
+async function unlessSilent<Found>(coming: Promise<Found>, ms: number): Promise<Found> {
+  const began = performance.now()
+  let watch: ReturnType<typeof setInterval> | undefined
+  const silence = new Promise<never>((_, giveUp) => {
+    watch = setInterval(() => {
+      if (performance.now() - Math.max(began, filesMovedAt()) >= ms) giveUp(new Error('The line is silent'))
+    }, 1000)
+  })
+  return Promise.race([coming, silence]).finally(() => clearInterval(watch))
+}
+
 let before: (() => Promise<unknown>) | undefined
 
+let firstIsHere = false
+
 /** Names what is loaded before every other room, because a room may call any part of the app. */
-export function roomsWaitFor(first: { load: () => Promise<unknown> }): void {
+export function roomsWaitFor(first: { load: () => Promise<unknown>; arrival: Promise<void> }): void {
   before = first.load
+  void first.arrival.then(() => {
+    firstIsHere = true
+  })
 }
 
 export function late<Room extends object>(open: () => Promise<Room>): Late<Room> {
@@ -60,13 +78,7 @@ export function late<Room extends object>(open: () => Promise<Room>): Late<Room>
         throw reason
       },
     ))
-  const inTime = (): Promise<Room> =>
-    Promise.race([
-      load(),
-      new Promise<never>((_, giveUp) => {
-        setTimeout(giveUp, SILENT_MS)
-      }),
-    ])
+  const inTime = (): Promise<Room> => unlessSilent(load(), SILENT_MS)
   const into: Late<Room>['into'] = (place, draw, skeleton = skeletonRows(4)) => {
     if (here) return void draw(here)
     fill(place, skeleton)
@@ -113,10 +125,11 @@ export function late<Room extends object>(open: () => Promise<Room>): Late<Room>
       name =>
       async (...given) => {
         const from = navHere()
-        const soon = setTimeout(() => toast('در حال باز شدن…'), UNSEEN_MS)
+        const coming = inTime()
+        const soon = setTimeout(() => toast('در حال باز شدن…', { during: coming }), UNSEEN_MS)
         let room: Room
         try {
-          room = await inTime()
+          room = await coming
         } catch (reason) {
           void unstick(reason, load)
           return toast('باز نشد — اینترنت را بررسی کن و دوباره بزن')
@@ -129,20 +142,24 @@ export function late<Room extends object>(open: () => Promise<Room>): Late<Room>
 }
 
 const RENEWED = 'page_renewed'
+/** Somebody came by a link, a notice or a share. Until the messenger is there, that is still to be opened. */
+const cameFor = /[?&#](?!go=)./.test(location.href) && location.href
 
 /** Old browsers never ask again for a script that once didn't come, and a new release takes the old one's scripts away. Then only a new page opens the room. */
 async function unstick(reason: unknown, load: () => Promise<unknown>): Promise<void> {
   const script = /http\S+/.exec(String(reason))?.[0]
-  const answer = script && (await fetch(script).catch(() => undefined))
+  const answer = script && (await unlessSilent(fetch(script), PATIENCE_MS).catch(() => undefined))
   if (!answer || !(answer.ok || answer.status === 404)) return
   load().catch(() => {
+    if (halfDone() || tabMemory.get(RENEWED) === script || !tabMemory.set(RENEWED, script)) return
     const { area, tab } = navHere()
-    if (!halfDone() && tabMemory.get(RENEWED) !== script && tabMemory.set(RENEWED, script))
-      location.replace(`/?go=${area === 'chat' ? area : tab}`)
+    if (!cameFor || firstIsHere) return location.replace(`/?go=${area === 'chat' ? area : tab}`)
+    history.replaceState(history.state, '', cameFor)
+    location.reload()
   })
 }
 
-/** So long a room keeps the next one waiting at most: a dead line gives no answer at all. */
+/** So long a silent line keeps the next room waiting. */
 const PATIENCE_MS = 10_000
 /** A page that is never idle loads its rooms all the same. */
 const BUSY_MS = 1000
@@ -152,14 +169,9 @@ export async function loadInTurn(rooms: readonly (() => Promise<unknown>)[]): Pr
   for (const load of rooms) {
     await idleMoment()
     await quietLine()
-    await Promise.race([
-      load().catch(() => {
-        /* whoever needs it tries again */
-      }),
-      new Promise(resolve => {
-        setTimeout(resolve, PATIENCE_MS)
-      }),
-    ])
+    await unlessSilent(load(), PATIENCE_MS).catch(() => {
+      /* whoever needs it tries again */
+    })
   }
 }
 

@@ -5,7 +5,6 @@ import { offlinePage } from './offline-page'
 import { pause } from './pause'
 import { rangeOf } from './ranges'
 import { bringFiles, heal, heldFile, heldPage, keepFile } from './shell-cache'
-import { storable } from './stored'
 
 /** In a shutdown packets vanish without an answer, and a browser would wait for minutes. A short wait costs nothing: a new release comes by itself. */
 const PATIENCE = 400
@@ -65,7 +64,7 @@ export async function answerFile(event: FetchEvent, order: 'copy first' | 'netwo
   if (held) return held
   try {
     const answer = await fetch(request)
-    if (storable(answer)) event.waitUntil(keepFile(request, answer.clone()))
+    event.waitUntil(keepFile(request, answer.clone()))
     return answer
   } catch {
     return (await copy()) ?? new Response(null, { status: 504, statusText: 'offline' })

@@ -7,5 +7,11 @@ export function filesNamedBy(page: string): string[] {
   ]
 }
 
+/** All that a page can't do without when there is no network: the build names what the chats need in its head. */
+export function filesNeededBy(page: string): string[] {
+  const chats = /<meta name="chats" content="([^"]+)"/.exec(page)?.[1]?.split(' ') ?? []
+  return [...filesNamedBy(page), ...chats.map(file => `/assets/${file}`)]
+}
+
 /** The app's own page: it names what was built. */
 export const isApp = (page: string): boolean => filesNamedBy(page).some(file => file.startsWith('/assets/'))

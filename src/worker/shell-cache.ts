@@ -1,8 +1,9 @@
 // The app's own files on the device: one cache a release, and the older one stays until the newer one can open the app alone.
 import { ENGLISH_CACHE } from '../core/i18n/held-english'
 import { MEDIA_CACHE } from '../core/pure/db'
-import { isPage } from '../core/pure/foreign-page'
-import { filesNamedBy, isApp } from './named-files'
+import { heldPaths, shellCaches } from '../core/pure/held-files'
+import { cameWhole, fetchWhole } from '../core/pure/whole-file'
+import { filesNamedBy, filesNeededBy, isApp } from './named-files'
 import { pause } from './pause'
 import { SHARE_CACHE, SHELL_CACHE, storable } from './stored'
 
@@ -16,7 +17,8 @@ async function addFile(cache: Cache, path: string): Promise<void> {
   if (await cache.match(path)) return
   // A name that tells the content: what an older release holds needn't come again.
   const held = HASHED.test(path) ? await caches.match(path, { ignoreVary: true }) : undefined
-  const answer = held ?? (await fetch(path, { cache: HASHED.test(path) ? 'default' : 'no-cache', priority: 'low' }))
+  const answer =
+    held ?? (await fetchWhole(path, { cache: HASHED.test(path) ? 'default' : 'no-cache', priority: 'low' }))
   if (path === '/' ? storable(answer, true) && isApp(await answer.clone().text()) : storable(answer))
     await cache.put(path, answer)
 }
@@ -37,7 +39,7 @@ async function addFiles(cache: Cache, paths: readonly string[]): Promise<void> {
 async function addPage(cache: Cache): Promise<void> {
   await addFiles(cache, ['/'])
   const page = await cache.match('/')
-  if (page) await addFiles(cache, filesNamedBy(await page.text()))
+  if (page) await addFiles(cache, filesNeededBy(await page.text()))
 }
 
 export async function addMissing(): Promise<void> {
@@ -64,17 +66,18 @@ export async function install(): Promise<void> {
   await all
 }
 
-async function wholePage(cache: Cache, path: string): Promise<Response | undefined> {
-  const page = await cache.match(path, { ignoreSearch: true })
+/** The page in a cache that holds all that this page needs. */
+async function pageWith(needed: (page: string) => string[], name: string, path: string): Promise<Response | undefined> {
+  const page = await (await caches.open(name)).match(path, { ignoreSearch: true })
   if (!page) return undefined
   const text = await page.clone().text()
-  const files = await Promise.all(filesNamedBy(text).map(file => cache.match(file)))
-  return isApp(text) && files.every(Boolean) ? page : undefined
+  const held = await heldPaths([name])
+  return isApp(text) && needed(text).every(file => held.has(file)) ? page : undefined
 }
 
-/** Whether this release can open the app without a network. */
+/** Whether this release can do without a network, the chats included. */
 export async function isWhole(): Promise<boolean> {
-  return !!(await wholePage(await caches.open(SHELL_CACHE), '/'))
+  return !!(await pageWith(filesNeededBy, SHELL_CACHE, '/'))
 }
 
 /** A newer one, which has perhaps come halfway, stays: its worker goes on from there. */
@@ -86,33 +89,30 @@ export async function dropOlderReleases(): Promise<void> {
   await Promise.all(older.map(name => caches.delete(name)))
 }
 
-/** Fetches what the device lacks of the files that a page names. True once all are here: before that the page would stay blank. */
+/** Fetches what the device lacks of the files that a page needs. True once all are here: before that the older release does more. */
 export async function bringFiles(page: Response): Promise<boolean> {
   try {
     const text = await page.text()
-    if (!isApp(text)) return false
-    const here = await Promise.all(
-      filesNamedBy(text).map(async file => {
-        if (await heldFile(file)) return true
-        const answer = await fetch(file, { priority: 'low' })
-        if (storable(answer)) await keepFile(file, answer.clone())
-        await answer.arrayBuffer()
-        return answer.ok && !isPage(answer)
-      }),
-    )
-    return here.every(Boolean)
+    const held = await heldPaths(await shellCaches())
+    const lacking = filesNeededBy(text).filter(file => !held.has(file))
+    await Promise.all(lacking.map(async file => keepFile(file, await fetchWhole(file, { priority: 'low' }))))
+    return isApp(text)
   } catch {
     return false /* the line broke */
   }
 }
 
-/** A page from the newest release that holds all it needs. */
+/** A page from the newest release that holds all it needs. Where there is none, the home alone is better than nothing. */
 export async function heldPage(path: string): Promise<Response | undefined> {
-  const older = (await caches.keys()).filter(name => name !== SHELL_CACHE).reverse()
-  for (const name of [SHELL_CACHE, ...older]) {
-    const page = await wholePage(await caches.open(name), path)
-    if (page) return page
-  }
+  const names = await shellCaches()
+  // While this worker is still busy, the next one waits with a release of its own. Any other newer one was taken back.
+  if (!self.registration.waiting)
+    names.sort((one, other) => Number(other === SHELL_CACHE) - Number(one === SHELL_CACHE))
+  for (const needed of [filesNeededBy, filesNamedBy])
+    for (const name of names) {
+      const page = await pageWith(needed, name, path)
+      if (page) return page
+    }
   return undefined
 }
 
@@ -127,15 +127,16 @@ export async function heldFile(request: Request | string): Promise<Response | un
 
 export async function keepFile(request: Request | string, answer: Response): Promise<void> {
   try {
-    await (await caches.open(SHELL_CACHE)).put(request, answer)
+    if (storable(answer) && (await cameWhole(typeof request === 'string' ? request : request.url, answer.clone())))
+      await (await caches.open(SHELL_CACHE)).put(request, answer)
   } catch {
-    /* no room: the page has its answer all the same */
+    /* no room, or the line broke: the page has its answer all the same */
   }
 }
 
 let healed = false
 
-/** Completes what a release installed over a bad link is missing; once in the worker's life. */
+/** Completes what a release installed over a bad link is missing; once in the worker's life, if it can. */
 export async function heal(answer: Promise<Response | undefined>): Promise<void> {
   if (healed) return
   healed = true
@@ -149,6 +150,7 @@ export async function heal(answer: Promise<Response | undefined>): Promise<void>
     }
     if (!pages.length) await dropOlderReleases()
     await addMissing()
+    healed = await isWhole()
   } catch {
     healed = false // the caches didn't open: the next answer tries again
   }

@@ -200,6 +200,15 @@ test('without a copy a slow server is waited for', async () => {
   expect([S.guest, S.bootOffline]).toEqual([false, undefined])
 })
 
+test('on a first visit a question that the line has swallowed is asked again', async () => {
+  let questions = 0
+  const { S, init } = await page(path => (path.endsWith('/config') && !questions++ ? nobodyAnswers() : online()(path)))
+  const booted = init()
+  await vi.advanceTimersByTimeAsync(6000)
+  await booted
+  expect([S.guest, document.querySelector('.boot-fail')]).toEqual([false, null])
+})
+
 test('neither server nor copy: the app says so, and the shell keeps the page, which is not at fault', async () => {
   const otaReady = vi.fn()
   vi.stubGlobal('VeskApp', { otaReady })

@@ -20,6 +20,9 @@ import { startApp } from './start'
 /** In a shutdown packets vanish without an answer: after this long the copy on the device opens the app. */
 const COPY_AFTER_MS = 400
 
+/** Without a copy, a question that the line may have swallowed is asked once more. */
+const ASK_AGAIN_MS = 5000
+
 /** Runs once a page. */
 export async function init(): Promise<void> {
   try {
@@ -52,15 +55,22 @@ export function otaReady(): void {
   shell('otaReady')
 }
 
+const pause = (ms: number): Promise<void> =>
+  new Promise(resolve => {
+    setTimeout(resolve, ms)
+  })
+
 /** The server's answer; or the device's copy, and the answer that is still to come. */
 async function readConfig(): Promise<{ config: AppConfig; late?: Promise<AppConfig> }> {
-  const fresh = askServer()
+  let answered = false
+  const fresh = askServer().finally(() => {
+    answered = true
+  })
   const stored = snapGet<AppConfig>('/config')
-  const patience = new Promise(resolve => {
-    setTimeout(resolve, pageWasSlow() ? 0 : COPY_AFTER_MS)
-  }).then(() => stored)
+  const copyInTime = pause(pageWasSlow() ? 0 : COPY_AFTER_MS).then(() => stored)
+  const again = (): Promise<AppConfig> => pause(ASK_AGAIN_MS).then(() => (answered ? fresh : askServer()))
   try {
-    const first = await Promise.race([fresh, patience.then(copy => (copy ? undefined : fresh))])
+    const first = await Promise.race([fresh, copyInTime.then(copy => (copy ? undefined : again()))])
     if (first) return { config: first }
   } catch (reason) {
     if (!(reason instanceof ApiError) || !(await stored)) throw reason

@@ -13,7 +13,7 @@ export function followStartParameters(): void {
   const linked = section === 'chat' || announcedNamed('sections', section)?.linked
   if (!linked && !ways.length) return
   // A reload is no second tap. Back stays armed in the same entry.
-  history.replaceState(history.state, '', '/')
+  history.replaceState(history.state, '', `/${location.hash}`)
   setTimeout(() => {
     if (linked) switchTab(section)
     for (const { message, value } of ways) void follow(message, value)

@@ -8,10 +8,14 @@ const LEAVING_MS = 260
 
 let toastTimer: ReturnType<typeof setTimeout> | undefined
 
-/** One short notice at the bottom of the screen; a new one takes the old one's place. With `onTap` it is a button, for undo and the like; a "✅" in it says that something is done, as `good` does. */
+/** One short notice at the bottom of the screen; a new one takes the old one's place. With `onTap` it is a button, for undo and the like; a "✅" in it says that something is done, as `good` does. `during` keeps it for as long as that takes. */
 export function toast(
   message: string,
-  { onTap, good = message.includes('✅') }: { onTap?: () => void; good?: boolean } = {},
+  {
+    onTap,
+    during,
+    good = message.includes('✅'),
+  }: { onTap?: () => void; during?: Promise<unknown>; good?: boolean } = {},
 ): void {
   $('.toast')?.remove()
   clearTimeout(toastTimer)
@@ -38,11 +42,10 @@ export function toast(
       onTap()
     }
   document.body.append(notice)
-  toastTimer = setTimeout(
-    () => {
-      notice.classList.add('leaving')
-      setTimeout(() => notice.remove(), LEAVING_MS)
-    },
-    onTap ? TAPPABLE_MS : SHOWN_MS,
-  )
+  const leave = (): void => {
+    notice.classList.add('leaving')
+    setTimeout(() => notice.remove(), LEAVING_MS)
+  }
+  if (during) during.then(leave, leave)
+  else toastTimer = setTimeout(leave, onTap ? TAPPABLE_MS : SHOWN_MS)
 }

@@ -1,0 +1,32 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { LAST_LINE } from '../pure/foreign-page'
+import { openRoom } from './open-room'
+
+const asked = vi.fn<typeof fetch>()
+beforeEach(() => {
+  asked.mockReset()
+  vi.stubGlobal('fetch', asked)
+})
+
+test('a room’s script runs only once all of its files are here; after a failure the next try asks again', async () => {
+  const run = vi.fn(async () => 'room')
+  const open = Object.assign(() => run(), { toString: () => '()=>import(`./room-1.js`)' })
+  asked.mockRejectedValue(new TypeError('no network'))
+  await expect(openRoom(open)).rejects.toThrow(/import.*\/assets\/room-1\.js/)
+  expect(run).not.toHaveBeenCalled()
+
+  let come = (_answer: Response): void => {}
+  asked.mockImplementation(async address =>
+    address === '/assets/room-1.js'
+      ? new Response(LAST_LINE)
+      : new Promise(resolve => {
+          come = resolve
+        }),
+  )
+  const both = [openRoom(open, ['assets/room-1.js', 'assets/part-1.js']), openRoom(open, ['assets/part-1.js'])]
+  await vi.waitFor(() => expect(asked).toHaveBeenCalledWith('/assets/part-1.js', expect.anything()))
+  expect(run).not.toHaveBeenCalled()
+  come(new Response(LAST_LINE))
+  expect(await Promise.all(both)).toEqual(['room', 'room'])
+  expect(asked.mock.calls.filter(([address]) => address === '/assets/part-1.js')).toHaveLength(1)
+})

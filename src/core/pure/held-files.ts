@@ -1,0 +1,11 @@
+const SHELL = 'messenger-'
+
+/** The caches that hold the app itself, the newest release's first. */
+export const shellCaches = async (): Promise<string[]> =>
+  (await caches.keys()).filter(name => name.startsWith(SHELL)).reverse()
+
+/** The paths of what these caches hold. To look for each file by itself would take a slow phone as long for every one of them. */
+export async function heldPaths(names: readonly string[]): Promise<Set<string>> {
+  const held = await Promise.all(names.map(async name => (await caches.open(name)).keys()))
+  return new Set(held.flat().map(({ url }) => new URL(url).pathname))
+}

@@ -1,0 +1,44 @@
+// The app's own files come whole or not at all: half a script would be kept, and break the app for good.
+import { isPage, LAST_LINE } from './foreign-page'
+
+const BUILT = /\/assets\/[^?]+\.(js|css)\b/
+
+/** After so long without a byte a line counts as dead, and the file is asked for again on a new one. */
+const SILENT_MS = 10_000
+
+let movedAt = 0
+/** When something last came of any file. On a thin line they wait for each other. */
+export const filesMovedAt = (): number => movedAt
+
+/** Fails when two tries have brought nothing of use. */
+export async function fetchWhole(address: string, how: RequestInit = {}): Promise<Response> {
+  // The browser may have kept what the first try brought.
+  return fetchOnce(address, how).catch(() => fetchOnce(address, { ...how, cache: 'reload' }))
+}
+
+async function fetchOnce(address: string, how: RequestInit): Promise<Response> {
+  const patience = new AbortController()
+  const watch = setInterval(() => {
+    if (performance.now() - movedAt >= SILENT_MS) patience.abort()
+  }, 1000)
+  movedAt = performance.now()
+  try {
+    const answer = await fetch(address, { ...how, signal: patience.signal })
+    if (await cameWhole(address, answer.clone())) return answer
+    throw new Error(`${answer.status}, but not the file`)
+  } finally {
+    clearInterval(watch)
+  }
+}
+
+/** Reads an answer to its end, and tells whether it is the file that was asked for. */
+export async function cameWhole(address: string, answer: Response): Promise<boolean> {
+  const reader = answer.body!.getReader()
+  const letters = new TextDecoder()
+  let end = ''
+  for (let piece = await reader.read(); !piece.done; piece = await reader.read()) {
+    movedAt = performance.now()
+    end = (end + letters.decode(piece.value, { stream: true })).slice(-LAST_LINE.length)
+  }
+  return answer.status === 200 && (address === '/' || !isPage(answer)) && (end === LAST_LINE || !BUILT.test(address))
+}
