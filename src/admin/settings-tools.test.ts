@@ -66,7 +66,7 @@ test.each([
   'adminAppUiSheet',
   'adminHelpSheet',
   'adminStoreSheet',
-])('%s: a form that nobody has touched holds what the server is taken to have', async tool => {
+] as const)('%s: a form that nobody has touched holds what the server is taken to have', async tool => {
   Object.assign(app, { WALLPAPERS: { 'preset:doodlelav': '' }, THEMES: {} })
   S.appName = 'Vesk'
   vi.mocked(api).mockImplementation(async path => ANSWERS[path] ?? {})

@@ -5,4 +5,9 @@ import '../../core/ui/sheet-parts.css'
 import './cards.css'
 import { adminSvcOrdersSheet } from './order-queue'
 
-registerTools({ adminSvcCardsSheet, adminSvcOrdersSheet })
+const tools = { adminSvcCardsSheet, adminSvcOrdersSheet }
+type Given = typeof tools
+declare module '../kit/tools' {
+  interface Tools extends Given {}
+}
+registerTools(tools)

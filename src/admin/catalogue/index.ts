@@ -9,7 +9,7 @@ import { adminPricingSheet } from './pricing'
 import { adminStickersSheet } from './stickers'
 import { adminStoreSheet } from './store-front'
 
-registerTools({
+const tools = {
   adminDiscountsSheet,
   adminManualConfigSheet,
   adminPanelsSheet,
@@ -17,4 +17,9 @@ registerTools({
   adminStickersSheet,
   adminStoreSheet,
   pricingFormSheet: adminPricingSheet,
-})
+}
+type Given = typeof tools
+declare module '../kit/tools' {
+  interface Tools extends Given {}
+}
+registerTools(tools)

@@ -18,6 +18,7 @@ import {
   openTool,
   settingsSheet,
   type ServerSettings,
+  type ToolName,
 } from '../kit'
 
 interface Shelf {
@@ -192,7 +193,8 @@ export function adminStoreSheet(): Promise<unknown> {
         if (block && (target as Element).id === `sf_${block.dataset.shelf}`)
           block.classList.toggle('is-off', !admSwOn(target as HTMLElement))
       })
-      for (const row of $$('[data-child]', panel)) row.onclick = () => void admOpen(() => openTool(row.dataset.child!))
+      for (const row of $$('[data-child]', panel))
+        row.onclick = () => void admOpen(() => openTool(row.dataset.child as ToolName))
     },
     check: () => {
       const keys = shelves()

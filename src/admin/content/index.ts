@@ -14,7 +14,7 @@ import { adminTermsSheet } from './terms'
 import { adminTestSheet } from './test-account'
 import { adminVersionSheet } from './version'
 
-registerTools({
+const tools = {
   adminAnnounceSheet,
   adminAppsSheet,
   adminAppUiSheet,
@@ -28,4 +28,9 @@ registerTools({
   adminTestSheet,
   adminVersionSheet,
   adminWinbackSheet,
-})
+}
+type Given = typeof tools
+declare module '../kit/tools' {
+  interface Tools extends Given {}
+}
+registerTools(tools)

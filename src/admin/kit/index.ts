@@ -74,4 +74,4 @@ export {
 export { overOthers } from './over-others'
 export { admName, admOpenUser, admUserLink, type AnyUser } from './people'
 export { copyAndSay } from './wiring'
-export { hasTool, openTool, registerTools } from './tools'
+export { hasTool, openTool, registerTools, type ToolName } from './tools'

@@ -1,19 +1,22 @@
 // The tools by their names: tiles, rows, alerts and the search open them, wherever they are built.
 import { Explained } from '../../core/failures'
 
-type Opener = (...given: never[]) => unknown
-const openers: Record<string, Opener> = {}
+/** What the console can open: `openTool('adminUserSheet', user)`. Each folder adds its own in its `index.ts`. */
+export interface Tools {}
+export type ToolName = keyof Tools
 
-/** Each group of tools names its own, once, when the console loads. */
-export function registerTools(named: Record<string, Opener>): void {
-  Object.assign(openers, named)
+const tools: Partial<Tools> = {}
+
+export function registerTools(named: Partial<Tools>): void {
+  Object.assign(tools, named)
 }
 
-export function hasTool(name: string): boolean {
-  return Object.hasOwn(openers, name)
+export function hasTool(name: ToolName): boolean {
+  return Object.hasOwn(tools, name)
 }
 
-export function openTool(name: string, ...given: unknown[]): unknown {
-  if (!hasTool(name)) throw new Explained('باز نشد')
-  return (openers[name] as (...given: unknown[]) => unknown)(...given)
+export function openTool<Name extends ToolName>(name: Name, ...given: Parameters<Tools[Name]>): unknown {
+  const open = tools[name] as ((...given: Parameters<Tools[Name]>) => unknown) | undefined
+  if (!open) throw new Explained('باز نشد')
+  return open(...given)
 }

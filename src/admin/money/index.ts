@@ -11,7 +11,7 @@ import { adminSalesSheet } from './sales'
 import { adminTopupsSheet } from './topups'
 import './money.css'
 
-registerTools({
+const tools = {
   adminTopupsSheet,
   adminRefundSheet,
   adminPaySheet,
@@ -21,4 +21,9 @@ registerTools({
   adminAnalyticsSheet,
   adminSalesSheet,
   adminAlertsSheet,
-})
+}
+type Given = typeof tools
+declare module '../kit/tools' {
+  interface Tools extends Given {}
+}
+registerTools(tools)

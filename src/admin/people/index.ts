@@ -11,7 +11,7 @@ import { adminServiceSheet } from './service-file'
 import { adminTicketsSheet } from './tickets'
 import { adminUserSheet } from './user-file'
 
-registerTools({
+const tools = {
   adminUserSheet,
   adminServiceSheet,
   adminOnlineSheet,
@@ -21,4 +21,9 @@ registerTools({
   adminReportsSheet,
   adminResellerReqSheet,
   adminRecoverySheet,
-})
+}
+type Given = typeof tools
+declare module '../kit/tools' {
+  interface Tools extends Given {}
+}
+registerTools(tools)

@@ -8,4 +8,9 @@ export { auditLabel } from './audit-labels'
 export { adminUserDeviceHtml } from './device-card'
 export { adminActivitySheet }
 
-registerTools({ adminActivitySheet })
+const tools = { adminActivitySheet }
+type Given = typeof tools
+declare module '../kit/tools' {
+  interface Tools extends Given {}
+}
+registerTools(tools)

@@ -215,7 +215,7 @@ test('the search over everything asks after a pause, shows only what answers the
   )
   const results = $('#admResults')!
   const nothing = (): boolean => !$('.adm-none')!.hidden
-  results.onclick = event => admPaneClick(event, appRoot)
+  results.onclick = admPaneClick
   const answers: Record<string, unknown> = {
     '/admin/users?q=kar-1': { users: people(7) },
     '/admin/services/find?q=kar-1': {

@@ -200,13 +200,13 @@ async function findService(name: string, results: HTMLElement, search: Opening):
   return 1
 }
 
-export function admPaneClick({ target }: Event, view: HTMLElement): void {
+export function admPaneClick({ target }: Event): void {
   const row = (target as Element).closest<HTMLElement>('[data-tool], [data-service], [data-uid]')
   if (!row) return
   const { tool, service, uid } = row.dataset
   if (tool) return void admOpenTool(tool, row)
   if (service) return void admBusy(row, () => openTool('adminServiceSheet', Number(service)))
   void admBusy(row, () =>
-    openTool('adminUserSheet', people.find(({ id }) => id === Number(uid)) ?? { id: Number(uid) }, view),
+    openTool('adminUserSheet', people.find(({ id }) => id === Number(uid)) ?? { id: Number(uid) }),
   )
 }

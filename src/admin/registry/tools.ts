@@ -1,7 +1,7 @@
 // Every tool of the console, once: where it is filed, what it is found by, how it opens, and what stands beside it.
 import { faNum } from '../../core/format'
 import { html } from '../../core/markup'
-import { admFaGroup, openTool } from '../kit'
+import { admFaGroup, openTool, type ToolName } from '../kit'
 import { admLvBadge, admLvPill, admMbTxt, isOn, type Live } from './live'
 
 export interface AdminTool {
@@ -14,8 +14,7 @@ export interface AdminTool {
   sub: string
   /** What else people call it. */
   kw: string
-  /** The name of what opens it. */
-  fn: string
+  fn: ToolName
   open?: () => unknown
   live?: Live
 }

@@ -195,7 +195,7 @@ export function renderUsers(pane: HTMLElement, view: HTMLElement, renew: () => v
     const id = Number(row?.dataset.uid)
     if (!row) return
     const user = shown.find(one => one.id === id) ?? { id }
-    if (!chosen) return void admBusy(row, () => openTool('adminUserSheet', user, view))
+    if (!chosen) return void admBusy(row, () => openTool('adminUserSheet', user))
     if (!chosen.delete(id)) chosen.add(id)
     const now = element(adminUserRow(user as AdminUserEntry, chosen.has(id)))
     row.replaceWith(now)

@@ -10,7 +10,7 @@ import { adminTelegramSheet } from './telegram'
 import { adminTunnelSheet } from './tunnel'
 import { admin2FASheet } from './two-factor'
 
-registerTools({
+const tools = {
   admin2FASheet,
   adminBackupsSheet,
   adminMaintSheet,
@@ -20,4 +20,9 @@ registerTools({
   adminRunbookSheet,
   adminTelegramSheet,
   adminTunnelSheet,
-})
+}
+type Given = typeof tools
+declare module '../kit/tools' {
+  interface Tools extends Given {}
+}
+registerTools(tools)

@@ -76,7 +76,7 @@ export function renderAdminTab(view: HTMLElement): void {
   }
   const search = $<HTMLInputElement>('#admQ', view)!
   search.oninput = () => admSearch(search.value)
-  $('#admResults', view)!.onclick = event => admPaneClick(event, view)
+  $('#admResults', view)!.onclick = admPaneClick
   const pane = $('#admPane', view)!
   wireAdminTiles(pane)
   wireAdminDash(pane)
