@@ -59,7 +59,7 @@ export type SendOutcome =
   | { ok?: undefined; retry?: undefined; error: string }
 
 /** What sealing needs to know of a chat. The list of chats may not be there when a waiting message leaves. */
-export type SealedChat = Pick<Chat, 'id' | 'type' | 'peer_id' | 'secret'>
+export type SealedChat = Pick<Chat, 'id' | 'type' | 'peer_id' | 'secret'> & Partial<Pick<Chat, 'title'>>
 
 /** A message, or a change of one, that waits on this device until the server has it. */
 export interface OutboxItem {

@@ -12,8 +12,8 @@ import type { MessageType } from '../../conversation/types'
 import type { OutboxItem, SendPayload } from '../types'
 
 /** Words that have to be sealed before they leave; none for a channel's, which go open. */
-export function unsealed({ id, type, peer_id, secret }: Chat, words: string): OutboxItem['unsealed'] {
-  const chat = { id, type, peer_id, secret: secret || isSecret(id) }
+export function unsealed({ id, type, peer_id, title, secret }: Chat, words: string): OutboxItem['unsealed'] {
+  const chat = { id, type, peer_id, title, secret: secret || isSecret(id) }
   return E2EE_REQUIRED(chat) ? { chat, words } : undefined
 }
 

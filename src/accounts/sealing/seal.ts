@@ -1,12 +1,12 @@
 // Seals a text the way its chat requires. A chat that promises sealing never falls back to plain words.
-import { wordsOf } from '../../core/failures'
+import { Explained, wordsOf } from '../../core/failures'
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 import { E2EE } from '../keys/e2ee'
 import { findReaders, peerHasNoKey, type NoReaders } from './recipients'
 import { pairWith, SECRET } from '../secret/keys'
 import { loadSecretChats, secretChatsFromDevice } from '../secret/list'
-import { knowPerson } from '../secret/person'
+import { meantForOthers } from '../secret/person'
 import { noteSealed } from '../secret/proven'
 import { E2EE_REQUIRED, isSecret } from './kinds'
 import type { Chat } from '../../chats/types'
@@ -42,7 +42,7 @@ export async function e2eeSeal(chat: Chat, text: string): Promise<SealedText | n
 
 /** `found` is called once the readers' keys are there. */
 export async function sealFor(chat: SealedChat, text: string, found?: () => void): Promise<SealedText | NotSealed> {
-  if (isSecretHere(chat)) return (await endedSecret(chat.id)) ?? secretBlock(chat) ?? sealSecret(chat.id, text)
+  if (isSecretHere(chat)) return (await endedSecret(chat.id)) ?? secretBlock(chat) ?? sealSecret(chat, text)
   if (!E2EE_REQUIRED(chat)) return { text }
   const readers = await findReaders(chat)
   found?.()
@@ -81,14 +81,16 @@ async function endedSecret(chatId: number): Promise<NotSealed | null> {
   return { error: SAY.ended }
 }
 
-async function sealSecret(chatId: number, text: string): Promise<SealedText | NotSealed> {
+async function sealSecret(chat: SealedChat, text: string): Promise<SealedText | NotSealed> {
+  const chatId = chat.id
   try {
-    const mixedUp = knowPerson(chatId, (await pairWith(chatId))?.person)
-    if (mixedUp) return { error: mixedUp }
+    const meant = meantForOthers(chat, (await pairWith(chatId))?.person)
+    if (meant) return { error: meant }
     const body = await SECRET.encrypt(chatId, S.secret!.get(chatId)!.peer_pub, text)
     await noteSealed(chatId, body)
     return { enc: 1, body, keys: [] }
   } catch (failure) {
-    return { error: wordsOf(failure, SAY.refused) }
+    // The device's memory gives no answer now.
+    return { error: wordsOf(failure, SAY.refused), later: !(failure instanceof Explained) }
   }
 }

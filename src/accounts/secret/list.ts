@@ -3,11 +3,11 @@ import { app } from '../../core/app'
 import { Explained } from '../../core/failures'
 import { api } from '../../core/net/api'
 import { snapGet, snapPut } from '../../core/net/copies'
+import { offOpen } from '../../core/net/offline'
 import { S, signedIn } from '../../core/state'
-import { toast } from '../../core/ui/toast'
 import { earlierHalves, invitationTo, pairWith, publicHalfAt, SECRET } from './keys'
 import { leaveEnded } from './last-words'
-import { knowPerson, personIn } from './person'
+import { knowPerson, peerOf, personIn } from './person'
 import { rejected } from './rejected'
 import { publicHalf } from '../keys/identity-key'
 import { kindsFromDevice, knowSecret, secretsSeen } from '../sealing/kinds'
@@ -74,6 +74,8 @@ export function secretChatsFromDevice(): Promise<void> {
 
 async function readCopy(reader: number): Promise<void> {
   if (!reader) return
+  // A device that gives no answer now is asked again by whoever comes next.
+  if (!(await offOpen())) copy = undefined
   const [stored] = await Promise.all([snapGet<Answer>('/secret'), kindsFromDevice()])
   const copied = stored?.v.chats ?? []
   for (const { id, state, peer_pub } of copied) if (state === 'ready' && peer_pub) earlierHalves.set(id, peer_pub)
@@ -134,14 +136,13 @@ async function withKeyKnown(chat: SecretChat): Promise<SecretChat> {
     const pair = await pairWith(id, state === 'pending' ? undefined : peer_pub)
     const own = pair?.jwk && (await publicHalf(pair.jwk))
     if (own) knowSecret(id)
-    const mixedUp = knowPerson(id, pair?.person)
-    if (mixedUp && S.activeChat?.id === id) toast(mixedUp)
-    const { peer_id, title, avatar } = personIn(id) ?? {}
+    knowPerson(id, pair?.person)
+    const person = personIn(id)
     return {
       ...chat,
       my_pub: my_pub ?? own,
       ...(my_pub && { elsewhere: own !== my_pub }),
-      ...(title && { peer: { id: peer_id, display_name: title, avatar } }),
+      ...(person && { peer: peerOf(person) }),
       // Once both had a key, nobody has to accept it any more.
       ...(pair?.peer && { peer_pub: pair.peer, state: 'ready' }),
     }

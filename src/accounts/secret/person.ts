@@ -3,6 +3,8 @@ import { changePair, notKept } from './keys'
 import type { Chat } from '../../chats/types'
 import { app } from '../../core/app'
 import { S } from '../../core/state'
+import { toast } from '../../core/ui/toast'
+import type { SealedChat, SecretChat } from '../types'
 
 export type Person = Pick<Chat, 'peer_id' | 'title' | 'avatar'>
 
@@ -10,20 +12,40 @@ const people = new Map<number, Person>()
 /** What the server says by now. */
 const told = new Map<number, Person>()
 
+export const peerOf = ({ peer_id, title, avatar }: Person): SecretChat['peer'] => ({
+  id: peer_id,
+  display_name: title,
+  avatar,
+})
+
 export const personIn = (chatId: number): Person | undefined => people.get(chatId)
 
-const same = (one: Person, other: Person): boolean => one.peer_id === other.peer_id && one.title === other.title
+const isOther = (known: Person, { peer_id, title }: Partial<Person>): boolean =>
+  (!!peer_id && peer_id !== known.peer_id) || (!!title && title !== known.title)
+const otherName = ({ title }: Person): string => `این چتِ مخفی با «${title}» است؛ اینجا نامِ دیگری بود`
 
-/** What lies beside the chat's key counts. Answers what people must hear when somebody else has stood there until now. */
-export function knowPerson(chatId: number, person?: Person): string | undefined {
-  // Two accounts may share this device, and the key be the other one's.
-  if (!person || person.peer_id === S.me?.id) return undefined
-  const shown = people.get(chatId)
-  people.set(chatId, person)
-  if (!shown || same(shown, person)) return undefined
+function show(chatId: number, person: Person): void {
+  const secret = S.secret?.get(chatId)
+  if (secret) secret.peer = peerOf(person)
   app.patchChat(chatId, person)
   if (S.activeChat?.id === chatId) app.drawChatHead()
-  return `این چتِ مخفی با «${person.title}» است؛ اینجا نامِ دیگری بود`
+}
+
+/** What lies beside the chat's key counts more than what this page has shown. */
+export function knowPerson(chatId: number, person?: Person): void {
+  // Two accounts may share this device, and the key be the other one's.
+  if (!person || person.peer_id === S.me?.id) return
+  const shown = people.get(chatId)
+  people.set(chatId, person)
+  if (!shown || !isOther(person, shown)) return
+  show(chatId, person)
+  if (S.activeChat?.id === chatId) toast(otherName(person))
+}
+
+/** Why these words must not leave: they were written under somebody else's name, while the device's memory gave no answer. */
+export function meantForOthers(writtenTo: SealedChat, person?: Person): string | undefined {
+  knowPerson(writtenTo.id, person)
+  return person && person.peer_id !== S.me?.id && isOther(person, writtenTo) ? otherName(person) : undefined
 }
 
 /** The person, name and picture of a record that the server sends, as they were at first. */
@@ -48,6 +70,6 @@ export function newLook(chatId: number): Person | undefined {
 
 export async function takeLook(chatId: number, person: Person): Promise<void> {
   if (!(await changePair(chatId, pair => pair && { ...pair, person }))) throw notKept()
-  knowPerson(chatId, person)
-  app.patchChat(chatId, person)
+  people.set(chatId, person)
+  show(chatId, person)
 }

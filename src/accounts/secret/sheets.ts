@@ -94,7 +94,6 @@ export async function secretVerifySheet(chatId: number): Promise<void> {
         button.onclick = () =>
           void guardTap(button, async () => {
             await takeLook(chatId, look!)
-            await keepSecretChat(S.secret!.get(chatId) ?? chat)
             if (panel.isConnected) closeSheet()
           })
     },
