@@ -166,6 +166,36 @@ test.each([
   expect([!!pwHelpPending(), vi.mocked(app.renderAuth).mock.calls]).toEqual([stays, []])
 })
 
+/** What staff's yes brings, as only the phone that asked can read it. */
+async function sealedFor({ x, y }: JsonWebKey): Promise<string> {
+  const curve = { name: 'ECDH', namedCurve: 'P-256' }
+  const phone = await crypto.subtle.importKey('jwk', { kty: 'EC', crv: 'P-256', x, y }, curve, false, [])
+  const once = await crypto.subtle.generateKey(curve, true, ['deriveKey'])
+  const aes = { name: 'AES-GCM', length: 256 }
+  const key = await crypto.subtle.deriveKey({ name: 'ECDH', public: phone }, once.privateKey, aes, false, ['encrypt'])
+  const iv = crypto.getRandomValues(new Uint8Array(12))
+  const ct = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, new TextEncoder().encode('ABCD'))
+  return JSON.stringify({
+    eph: KG.b64(await crypto.subtle.exportKey('spki', once.publicKey)),
+    iv: KG.b64(iv),
+    ct: KG.b64(ct),
+  })
+}
+
+test.each([
+  ['their own password', 'Sara', true],
+  ['another account’s', 'reza', false],
+])('somebody signed in who has forgotten %s is led on as %s: %s', async (_, username, led) => {
+  app.renderAuth = vi.fn()
+  Object.assign(S, { me: user, guest: false })
+  let box = ''
+  fakeServer({ '/password/help': {}, '/password/help/status': () => ({ status: 'done', box, username }) })
+  await askForHelp(username, '0912', '')
+  box = await sealedFor(pwHelpPending()!.priv)
+  expect(await pwHelpCheck()).toBe('done')
+  expect([vi.mocked(app.renderAuth).mock.calls.length > 0, !!pwHelpPending()]).toEqual([led, led])
+})
+
 test('who gets no answer about a new recovery code is told not to rely on the earlier one', async () => {
   const { jwk, pub } = await mintIdentity()
   Object.assign(S, { me: user, guest: false, _rc: { has: true, confirmed: true } })
