@@ -1,5 +1,5 @@
 // A chat server, and tabs of the app that are connected to it: each tab has modules of its own and shares the device.
-import { playOthers } from '../../tests/helpers/others'
+import { play, playOthers } from '../../tests/helpers/others'
 import { vi } from 'vitest'
 import vectors from './keys/vectors.json'
 import type { Chat, RealtimeLink } from '../chats/types'
@@ -126,8 +126,9 @@ export async function openTab(server: ChatServer): Promise<Tab> {
   const link = new Link(server)
   Object.assign(S, { chats: [group], activeChat: group, socket: link as unknown as RealtimeLink, e2eeReady: true })
   await E2EE.adoptPriv(identity.jwk, identity.pub, me.id)
-  Object.assign(app, threadOf(S, app.e2eeDecryptMessages), {
-    emitAck: (_event: string, payload: SendPayload) => link.ask(payload),
+  play(app, {
+    ...threadOf(S, app.e2eeDecryptMessages),
+    emitAck: (_, payload) => link.ask(payload as SendPayload),
   })
   link.hear = message =>
     void (async () => {

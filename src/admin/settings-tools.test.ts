@@ -5,6 +5,7 @@ import { api } from '../core/net/api'
 import { S } from '../core/state'
 import type { SettingsForm } from './kit'
 import { hasTool, openTool } from './kit'
+import { play } from '../../tests/helpers/others'
 import './content'
 import './money'
 import './system'
@@ -67,7 +68,7 @@ test.each([
   'adminHelpSheet',
   'adminStoreSheet',
 ] as const)('%s: a form that nobody has touched holds what the server is taken to have', async tool => {
-  Object.assign(app, { WALLPAPERS: { 'preset:doodlelav': '' }, THEMES: {} })
+  play(app, { WALLPAPERS: { 'preset:doodlelav': '' }, THEMES: {} })
   S.appName = 'Vesk'
   vi.mocked(api).mockImplementation(async path => ANSWERS[path] ?? {})
   expect(hasTool(tool)).toBe(true)

@@ -4,6 +4,7 @@ import { dropBanner, inAppNotify } from './banner'
 import { app } from '../core/app'
 import { $, appRoot } from '../core/dom'
 import { S } from '../core/state'
+import { play } from '../../tests/helpers/others'
 
 const openChat = vi.fn()
 const message = { id: 1, chat_id: 3, sender_id: 2, type: 'text', text: 'سلام' } as Message
@@ -13,7 +14,7 @@ const shows = (): boolean => !!$('#inAppNotif.show')
 beforeEach(() => {
   vi.useFakeTimers()
   openChat.mockClear()
-  Object.assign(app, { openChat, callFront: () => false })
+  play(app, { openChat, callFront: () => false })
   S.chats = [{ id: 3, type: 'private', title: '  ' }]
   HTMLElement.prototype.setPointerCapture = () => {}
 })

@@ -8,6 +8,7 @@ import { sayLink } from '../core/frame/bars'
 import { setApiOrigin } from '../core/net/origins'
 import { isOffline, netFail } from '../core/net/status'
 import { S } from '../core/state'
+import { play } from '../../tests/helpers/others'
 
 /** A link as the client library gives it; the test plays the server. */
 class FakeLink extends EventEmitter {
@@ -71,7 +72,7 @@ beforeEach(() => {
   answers = { '/api/online': { online: [4, 5] }, '/api/chats': { chats: [] } }
   vi.stubGlobal('fetch', async (url: string) => Response.json((await answers[url]) ?? {}))
   Object.assign(S, { me: { id: 1 }, guest: false, socket: null, onlineSet: new Set() })
-  Object.assign(app, { askKeysAnew: vi.fn(), e2eeHealSoon: vi.fn(), outboxFlush: async () => undefined })
+  play(app, { askKeysAnew: vi.fn(), e2eeHealSoon: vi.fn(), outboxFlush: async () => undefined })
 })
 afterEach(() => {
   S.socket = null

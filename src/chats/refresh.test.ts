@@ -11,6 +11,8 @@ import { app } from '../core/app'
 import { deviceMemory } from '../core/device'
 import { snapGet } from '../core/net/copies'
 import { S } from '../core/state'
+import { play } from '../../tests/helpers/others'
+import type { OutboxItem } from '../accounts/types'
 
 let asked = 0
 let answers: (() => Promise<Response>)[] = []
@@ -39,14 +41,13 @@ beforeEach(() => {
     secret: new Map(),
     socket: { connected: true, id: 'first', emit },
   })
-  Object.assign(app, {
-    e2eeQuoteText: (type: string, body: string) =>
-      type === 'image' ? (JSON.parse(body) as { cap: string }).cap : body,
+  play(app, {
+    e2eeQuoteText: (type, body) => (type === 'image' ? (JSON.parse(body) as { cap: string }).cap : body),
     E2EE_MEDIA_TYPES: new Set(['image', 'file']),
     E2EE: {
-      decrypt: async (text: string, key: string) => {
+      decrypt: async (text, key) => {
         if (key !== 'mine') throw new Error('not for this device')
-        return text.slice('sealed:'.length)
+        return String(text).slice('sealed:'.length)
       },
     },
   })
@@ -146,7 +147,7 @@ test('a message that was deleted before the list has come isn’t put into its r
 
 test('a chat begun while an older list is still coming stays, with what is being written there', async () => {
   const sent = vi.fn(async () => true)
-  Object.assign(app, {
+  play(app, {
     e2eeSendTyped: sent,
     keepDraft: vi.fn(),
     sealedLen: (text: string) => text.length,
@@ -327,7 +328,7 @@ test('what was read or came in while a link was dying is told again over the nex
 
 test('a list that was asked for before a break says nothing of what was missed in it', async () => {
   const look = vi.fn()
-  Object.assign(app, { lookAtLatest: look })
+  play(app, { lookAtLatest: look })
   answers = [
     async () => {
       S.socket!.id = 'next'
@@ -345,9 +346,9 @@ test('an open chat that the server’s list twice lacks is left, unless words wa
   const closeChat = vi.fn(() => {
     S.activeChat = null
   })
-  let waiting: object[] = [{ chat_id: 7 }]
+  let waiting = [{ chat_id: 7 } as OutboxItem]
   let draft = ''
-  Object.assign(app, {
+  play(app, {
     draftOf: () => draft,
     closeChat,
     closeProfileOverlay: vi.fn(),
@@ -373,8 +374,8 @@ test('an open chat that the server’s list twice lacks is left, unless words wa
 test('refused words whose chat is gone go into their writer’s notes', async () => {
   const sent = vi.fn(async () => true)
   const dropped = vi.fn(async () => true)
-  const item = { cid: 'a', type: 'text', failed: 'گفتگو پیدا نشد', payload: {}, preview: 'سلام' }
-  Object.assign(app, {
+  const item = { cid: 'a', type: 'text', failed: 'گفتگو پیدا نشد', payload: {}, preview: 'سلام' } as OutboxItem
+  play(app, {
     e2eeSendTyped: sent,
     outboxDrop: dropped,
     sealedLen: (text: string) => text.length,
@@ -383,7 +384,7 @@ test('refused words whose chat is gone go into their writer’s notes', async ()
       { ...item, chat_id: 7 },
       { ...item, cid: 'b', chat_id: 1 },
       { ...item, cid: 'c', chat_id: 8, failed: undefined },
-      { ...item, cid: 'd', chat_id: 9, unsealed: { chat: { secret: 1 } } },
+      { ...item, cid: 'd', chat_id: 9, unsealed: { chat: { secret: 1 } } as OutboxItem['unsealed'] },
     ],
   })
   answers = [list({ id: 1 }, { id: 3, type: 'saved' })]
@@ -395,7 +396,7 @@ test('refused words whose chat is gone go into their writer’s notes', async ()
 test('so does what was half written for a group that its writer was taken out of; what a private chat holds stays there', async () => {
   const sent = vi.fn(async () => true)
   const keepDraft = vi.fn((draft: string) => deviceMemory.del(draft))
-  Object.assign(app, {
+  play(app, {
     e2eeSendTyped: sent,
     keepDraft,
     sealedLen: (text: string) => text.length,
@@ -419,12 +420,12 @@ test('so does what was half written for a group that its writer was taken out of
 })
 
 test('so do those that are refused only after the list has come without their chat', async () => {
-  let queue: object[] = [{ cid: 'a', chat_id: 7, type: 'text', payload: {}, preview: 'سلام' }]
+  let queue = [{ cid: 'a', chat_id: 7, type: 'text', payload: {}, preview: 'سلام' } as OutboxItem]
   const dropped = vi.fn(async () => {
     queue = []
     return true
   })
-  Object.assign(app, {
+  play(app, {
     e2eeSendTyped: async () => true,
     outboxDrop: dropped,
     sealedLen: (text: string) => text.length,
@@ -433,15 +434,15 @@ test('so do those that are refused only after the list has come without their ch
   })
   answers = [list({ id: 1 }, { id: 3, type: 'saved' })]
   await refreshChats()
-  queue = [{ ...queue[0], failed: 'گفتگو پیدا نشد' }]
+  queue = [{ ...queue[0]!, failed: 'گفتگو پیدا نشد' }]
   await showWaiting()
   await vi.waitFor(() => expect(dropped).toHaveBeenCalledOnce())
 })
 
 test('what can’t be taken there doesn’t have the whole list come again with every message', async () => {
-  Object.assign(app, {
+  play(app, {
     outboxAll: async () => [
-      { cid: 'a', chat_id: 7, type: 'sticker', payload: {}, preview: '', failed: 'گفتگو پیدا نشد' },
+      { cid: 'a', chat_id: 7, type: 'sticker', payload: {}, preview: '', failed: 'گفتگو پیدا نشد' } as OutboxItem,
     ],
   })
   answers = [
@@ -457,7 +458,7 @@ test('what can’t be taken there doesn’t have the whole list come again with 
 
 test('whoever renamed the open group reads its new name above it', () => {
   const drawChatHead = vi.fn()
-  Object.assign(app, { drawChatHead })
+  play(app, { drawChatHead })
   S.activeChat = { id: 7, type: 'group', title: 'تازه' } as Chat
   updated({ chat_id: 7, title: 'تازه' } as never)
   expect(drawChatHead).toHaveBeenCalled()
@@ -479,7 +480,7 @@ test.each<[what: string, was: Partial<Chat>, is: Partial<Chat>, opened: number, 
 ])('what became of the open chat while nobody was connected shows in it: %s', async (_, was, is, opened, drawn) => {
   const openChat = vi.fn()
   const drawChatHead = vi.fn()
-  Object.assign(app, { openChat, drawChatHead })
+  play(app, { openChat, drawChatHead })
   S.activeChat = { id: 1, type: 'group', title: 'کوه', my_role: 'owner', ...was }
   answers = [list({ id: 1, type: 'group', title: 'کوه', my_role: 'owner', ...is })]
   await refreshChats()

@@ -6,6 +6,7 @@ import { renderChatsTab } from './tab'
 import { app } from '../core/app'
 import { $, $$ } from '../core/dom'
 import { S } from '../core/state'
+import { play } from '../../tests/helpers/others'
 
 const openChat = vi.fn()
 const view = document.createElement('main')
@@ -61,7 +62,7 @@ beforeEach(() => {
     _listSwipe: false,
     _listDirty: false,
   })
-  Object.assign(app, {
+  play(app, {
     typingLabel: () => '',
     draftKeyOf: String,
     openChat,

@@ -7,6 +7,7 @@ import { $ } from '../core/dom'
 import { element, html } from '../core/markup'
 import { S, type User } from '../core/state'
 import { setupComposer } from './setup'
+import { play } from '../../tests/helpers/others'
 
 export const me = { id: 7, display_name: 'سارا', username: 'sara' } as User
 export const reza = { id: 1, type: 'private', title: 'رضا' } as Chat
@@ -57,7 +58,7 @@ export function slowQueue(): Queue {
   const asked: string[] = []
   const waiting: ((queued: boolean) => void)[] = []
   let cids = 0
-  Object.assign(app, {
+  play(app, {
     newCid: () => `cid${cids++}`,
     e2eeSendText: async (_: Chat, text: string) => {
       asked.push(text)
@@ -79,7 +80,7 @@ export function slowQueue(): Queue {
     gotoMsg: vi.fn(),
     patchChat: vi.fn(),
     previewText: () => 'در یک خط',
-    previewPlain: (text: string) => text,
+    previewPlain: text => text ?? '',
   })
   return {
     asked,

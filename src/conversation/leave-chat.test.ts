@@ -2,13 +2,14 @@ import { expect, test } from 'vitest'
 import { leaveChat } from './leave-chat'
 import { app } from '../core/app'
 import { S } from '../core/state'
+import { play } from '../../tests/helpers/others'
 
 test('in a chat the picker goes first, then the edit, then the reply, then the chat, whose row says so at once', () => {
   document.body.append(Object.assign(document.createElement('textarea'), { id: 'msgInput' }))
   const steps: string[] = []
   let open = true
   Object.assign(S, { activeChat: { id: 1 }, editMsg: {}, replyTo: {} })
-  Object.assign(app, {
+  play(app, {
     _composer: {
       pickerOpen: () => open,
       closePicker: () => {

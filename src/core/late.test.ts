@@ -5,6 +5,7 @@ import { late, loadInTurn } from './late'
 import { awaited } from './net/awaited'
 import { cameWhole } from './pure/whole-file'
 import { S } from './state'
+import { play } from '../../tests/helpers/others'
 
 afterEach(() => {
   vi.useRealTimers()
@@ -146,7 +147,7 @@ test.each([
   ['still can’t be had', 504, 0],
 ])('a room whose script %s (%i): new pages opened: %i', async (_what, status, pages) => {
   sessionStorage.clear()
-  Object.assign(app, { inCall: () => false, voiceRec: {}, videoRec: {}, _uploads: new Map() })
+  play(app, { inCall: () => false, voiceRec: {}, videoRec: {}, _uploads: new Map() })
   Object.assign(S, { area: 'chat', tab: 'chats' })
   const renew = vi.spyOn(location, 'replace').mockReset().mockReturnValue()
   const asked = vi.fn(async () => new Response('', { status }))

@@ -4,6 +4,7 @@ import { app } from '../core/app'
 import { settlePurchases } from '../core/net/purchases'
 import { GUEST_ME, S } from '../core/state'
 import { freshenBalance, watchBalance } from './fresh-balance'
+import { play } from '../../tests/helpers/others'
 
 vi.mock('../core/net/purchases', () => ({ settlePurchases: vi.fn() }))
 
@@ -37,7 +38,7 @@ test('money that moved while nobody heard of it is read as soon as a balance is 
 
   // The wallet's page lists requests and transactions too.
   const loadWallet = vi.fn()
-  Object.assign(app, { loadWallet })
+  play(app, { loadWallet })
   S.tab = 'wallet'
   hears.disconnect!()
   hears.connect!()

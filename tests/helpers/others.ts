@@ -1,4 +1,5 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import type { App } from '../../src/core/app'
 
 /** What the subsystems offer, by their `index.ts`. */
 const OFFERED = new Set(
@@ -14,7 +15,7 @@ const silent: object = new Proxy(() => undefined, {
 })
 let sentAt = 0
 /** Every answer of the server sets the outbox going, whoever needs the messenger waits for it, and each row asks for a draft. */
-const always: Record<string, unknown> = {
+const always: Partial<App> = {
   outboxFlush: async () => undefined,
   outboxAll: async () => [],
   filesOnTheirWay: async () => [],
@@ -29,6 +30,15 @@ const always: Record<string, unknown> = {
 export function playOthers(app: object): void {
   Object.setPrototypeOf(
     app,
-    new Proxy({}, { get: (_, name) => always[String(name)] ?? (OFFERED.has(String(name)) ? silent : undefined) }),
+    new Proxy({}, { get: (_, name) => always[name as keyof App] ?? (OFFERED.has(String(name)) ? silent : undefined) }),
   )
+}
+
+type Part<Given> = Given extends (...given: infer Asked) => infer Answer
+  ? (...given: Asked) => Answer | Awaited<Answer>
+  : Partial<Given>
+
+/** What a test plays of the others. It takes and answers what they do; of an object only what the test asks for has to be there. */
+export function play(app: App, parts: { [Name in keyof App]?: Part<App[Name]> }): void {
+  Object.assign(app, parts)
 }

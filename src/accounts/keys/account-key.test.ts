@@ -17,6 +17,7 @@ import { openWithCode, unlockWithPassword } from './unlock'
 import { unlockSheet } from './unlock-sheet'
 import vectors from './vectors.json'
 import type { Chat } from '../../chats/types'
+import { play } from '../../../tests/helpers/others'
 
 const { identity, password, code, older } = vectors
 const { salt } = password
@@ -48,7 +49,7 @@ beforeEach(async () => {
     socket: null,
     _rotating: false,
   })
-  Object.assign(app, { e2eeSetup, unlockSheet, openPreviews: vi.fn(async () => {}) })
+  play(app, { e2eeSetup, unlockSheet, openPreviews: vi.fn(async () => {}) })
   vi.spyOn(console, 'warn').mockReturnValue()
 })
 

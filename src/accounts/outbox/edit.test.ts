@@ -14,6 +14,7 @@ import vectors from '../keys/vectors.json'
 import type { Chat } from '../../chats/types'
 import type { Message } from '../../conversation/types'
 import type { SendAck, SendPayload } from '../types'
+import { play } from '../../../tests/helpers/others'
 
 const { identity } = vectors
 const channel = { id: 4, type: 'channel' } as Chat
@@ -114,7 +115,7 @@ test.each([
 ])(
   'the words of an edit that is refused once the link is back stay as a message of their own, unless it had destroyed itself: %j',
   async (fields, left) => {
-    Object.assign(app, threadOf(S), { scrollToBottom: vi.fn() })
+    play(app, { ...threadOf(S), scrollToBottom: vi.fn() })
     Object.assign(S, { messages: [{ ...text, ...fields }], activeChat: group, socket: { connected: false } })
     await e2eeEditText(group, S.messages[0]!, 'درود')
     Object.assign(S, { socket: { connected: true } })

@@ -4,6 +4,7 @@ import { html, nodes } from '../../core/markup'
 import { ChatServer, group, keyRoutes, openTab, type Tab } from '../chat.fixture'
 import { fakeServer } from '../keys/server.fixture'
 import type { Chat } from '../../chats/types'
+import { play } from '../../../tests/helpers/others'
 
 let server: ChatServer
 let online = true
@@ -76,7 +77,7 @@ test('killed right after the tap on “send”, the app doesn’t offer the queu
   await say(await openTab(server), 'یک')
   localStorage.setItem('draft:3', 'یک')
   const { app } = await openTab(server)
-  Object.assign(app, {
+  play(app, {
     draftKeyOf: (id: number) => `draft:${id}`,
     keepDraft: (key: string) => localStorage.removeItem(key),
   })
@@ -159,7 +160,7 @@ test('files that wait for a text look again once another tab has taken it back',
   const { takeBack } = await import('./outbox') // the other tab's
   expect(await takeBack(cid!)).toBe(true)
   const filesLook = vi.fn()
-  Object.assign(tab.app, { filesLook })
+  play(tab.app, { filesLook })
   await tab.connect()
   expect(filesLook).toHaveBeenCalled()
 })

@@ -10,6 +10,7 @@ import { outboxAll } from './outbox-list'
 import { renderPendingBubbles } from './pending-bubbles'
 import { pendingMenu } from './pending-menu'
 import type { Message } from '../../conversation/types'
+import { play } from '../../../tests/helpers/others'
 
 const row = (id: number, fields: object = {}): Message => ({
   id,
@@ -32,7 +33,7 @@ beforeEach(async () => {
     `),
   )
   Object.assign(S, { me, activeChat: group, messages: [], socket: null })
-  Object.assign(app, threadOf(S), { scrollToBottom: vi.fn() })
+  play(app, { ...threadOf(S), scrollToBottom: vi.fn() })
   let now = 0
   vi.spyOn(performance, 'now').mockImplementation(() => (now += 1000))
 })
@@ -88,7 +89,7 @@ test('words taken back join the draft, not the message that is being edited', as
 
 test('their chat left meanwhile, they join a draft that a full device has refused to store', async () => {
   const keepDraft = vi.fn()
-  Object.assign(app, { draftKeyOf: String, draftOf: () => 'پیش‌نویس', keepDraft })
+  play(app, { draftKeyOf: String, draftOf: () => 'پیش‌نویس', keepDraft })
   await outboxAdd({ chat_id: 3, type: 'text', cid: 'a' }, 'حرف')
   await vi.waitFor(() => expect(S.messages).toHaveLength(1))
   await pendingMenu(S.messages[0]!)

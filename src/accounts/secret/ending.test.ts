@@ -4,6 +4,7 @@ import { rejectSecretChat } from './ending'
 import { rejected } from './rejected'
 import { app } from '../../core/app'
 import { S, type User } from '../../core/state'
+import { play } from '../../../tests/helpers/others'
 
 test('a secret chat that is deleted leaves this device at once, though the server is silent; once that has answered, with a no too, it is told no more', async () => {
   let answer!: (response: Response) => void
@@ -15,7 +16,7 @@ test('a secret chat that is deleted leaves this device at once, though the serve
       }),
   )
   Object.assign(S, { me: { id: 7 } as User, guest: false, secret: new Map([[5, { id: 5, state: 'ready', ttl: 0 }]]) })
-  Object.assign(app, { dropChat: vi.fn(), refreshChats: vi.fn() })
+  play(app, { dropChat: vi.fn(), refreshChats: vi.fn() })
   await SECRET.makeKeys(5)
   void rejectSecretChat(5)
   await vi.waitFor(async () => expect([await publicHalfAt(5), await rejected.all()]).toEqual([undefined, [5]]))

@@ -8,6 +8,7 @@ import { $ } from '../../core/dom'
 import { offWipe } from '../../core/net/offline'
 import { S } from '../../core/state'
 import type { Chat } from '../../chats/types'
+import { play } from '../../../tests/helpers/others'
 
 const ended = { id: 5, state: 'ready', ttl: 0, elsewhere: false, peer: { display_name: 'رضا' } }
 const notes = { id: 2, type: 'saved' } as Chat
@@ -26,11 +27,11 @@ beforeEach(async () => {
   drafts = { 2: 'خرید: نان', 5: 'نیمه‌کاره' }
   full = false
   Object.assign(S, { me, chats: [notes], activeChat: null, socket: null })
-  Object.assign(app, {
+  play(app, {
     addToDraft,
     draftKeyOf: String,
-    draftOf: (key: string) => drafts[key],
-    keepDraft: (key: string, words: string) => void (drafts[key] = words),
+    draftOf: key => drafts[key] ?? '',
+    keepDraft: (key, words) => void (drafts[key] = words),
     chatsKnown: async () => {},
     e2eeSendTyped: sent,
   })

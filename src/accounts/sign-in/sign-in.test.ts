@@ -11,6 +11,8 @@ import type { Chat } from '../../chats/types'
 import { e2eeSetup, upgradeAccount } from '../keys/account-key'
 import { fakeServer } from '../keys/server.fixture'
 import { authSheet, requireAuth } from './sign-in'
+import { play } from '../../../tests/helpers/others'
+import { NOTHING } from '../../core/markup'
 
 vi.mock('../keys/account-key', () => ({ e2eeSetup: vi.fn(), upgradeAccount: vi.fn() }))
 
@@ -27,7 +29,7 @@ const RIGHT = { a3_name: ' سارا ', a3_user: '@sara', a3_pass: 'long enough',
 beforeEach(() => {
   Object.assign(S, { me: GUEST_ME, guest: true, tab: 'chats', area: 'chat' })
   localStorage.clear()
-  Object.assign(app, { connectSocket: vi.fn(), refreshChats: vi.fn(async () => {}) })
+  play(app, { connectSocket: vi.fn(), refreshChats: vi.fn(async () => {}) })
   vi.mocked(e2eeSetup).mockReset()
   Element.prototype.scrollIntoView ??= () => {}
 })
@@ -117,7 +119,7 @@ test('a newcomer whose name somebody else has reads that, and never gets into th
 test('what another app had shared with a guest is offered once they are signed in', async () => {
   fakeServer({ '/auth/params': {}, '/login': { user: sara } })
   vi.stubGlobal('VeskApp', { shareTake: () => '{"text":"سلام"}' })
-  Object.assign(app, { isSecret: () => false, chatIcon: () => '' })
+  play(app, { isSecret: () => false, chatIcon: () => NOTHING })
   S.chats = [{ id: 1, type: 'private', title: 'رضا' } as Chat]
   authSheet('account', undefined, 'login')
   fill({ a3_user: 'sara', a3_pass: 'long enough' })
@@ -169,7 +171,7 @@ test('a refusal is said in its own words and keeps what was typed', async () => 
 
 test('what an ended login has left half-sent goes on after the next sign-in, without a new start', async () => {
   const resumed = vi.fn(async () => {})
-  Object.assign(app, { chatsKnown: async () => {}, resumeUploadJobs: resumed })
+  play(app, { chatsKnown: async () => {}, resumeUploadJobs: resumed })
   fakeServer({ '/auth/params': {}, '/login': { user: sara } })
   authSheet('account', undefined, 'login')
   fill({ a3_user: 'sara', a3_pass: 'secret' })

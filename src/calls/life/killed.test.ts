@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { SendPayload } from '../../accounts/types'
 import type { Chat } from '../../chats/types'
 import type { User } from '../../core/state'
+import { play } from '../../../tests/helpers/others'
 
 const api = vi.hoisted(() => vi.fn(async () => ({})))
 vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api }))
@@ -19,7 +20,7 @@ async function start(): Promise<typeof import('./killed') & typeof import('../ca
   vi.resetModules()
   const [{ app }, { S }] = await Promise.all([import('../../core/app'), import('../../core/state')])
   Object.assign(S, { me: { id: 1 } as User, chats: [{ id: 7, type: 'private', peer_id: 2 } as Chat] })
-  Object.assign(app, { isSecretChat: () => false, outboxAdd: async (line: SendPayload) => void lines.push(line) })
+  play(app, { isSecretChat: () => false, outboxAdd: async line => (lines.push(line), null) })
   return { ...(await import('./killed')), ...(await import('../call')), ...(await import('./answering')) }
 }
 

@@ -13,6 +13,7 @@ import { S, type User } from '../../core/state'
 import { Sound } from '../../core/sound/sound'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { Call, callState, isGroupCall, join, steps, type CallPeer, type CallSteps } from '../call'
+import { play } from '../../../tests/helpers/others'
 
 // The media, the screen and the server are played here; what is tried is who ends in which call, and what the others hear of it.
 type Answer = (answer: unknown) => void
@@ -75,12 +76,12 @@ beforeEach(() => {
       sent.push({ event, payload: payload as Record<string, unknown>, ...(answer && { answer }) })
     },
   }
-  Object.assign(app, {
+  play(app, {
     newCid: () => 'new',
     outboxFlush: async () => {
       /* sent */
     },
-    outboxAdd: async (line: SendPayload) => written.push(line),
+    outboxAdd: async line => (written.push(line), null),
   })
   Object.assign(S, { socket: link, chats: [chat], me: { id: 1 } as User })
   vi.stubGlobal('RTCPeerConnection', class {})
@@ -355,11 +356,9 @@ test.each([
 
 test('somebody without a chat yet is rung as soon as there is one', async () => {
   Object.assign(S, { chats: [] })
-  Object.assign(app, {
+  play(app, {
     isSecretChat: () => false,
-    privateChat: async () => {
-      S.chats = [chat]
-    },
+    privateChat: async () => (S.chats = [chat])[0]!,
   })
   await dial()
   await vi.waitFor(() => expect(names()).toEqual(['call:invite']))

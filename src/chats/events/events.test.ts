@@ -9,6 +9,7 @@ import { html } from '../../core/markup'
 import { Sound } from '../../core/sound/sound'
 import { S } from '../../core/state'
 import { closeSheet, sheet } from '../../core/ui/sheet'
+import { play } from '../../../tests/helpers/others'
 
 const ME = 7
 const REZA = 2
@@ -57,7 +58,7 @@ beforeEach(() => {
     onlineSet: new Set(),
     secret: new Map(),
   })
-  Object.assign(app, {
+  play(app, {
     sentEcho: note('echo'),
     uploadArrived: () => {
       /* nothing goes up */
@@ -72,8 +73,9 @@ beforeEach(() => {
     updateChatStatus: () => {},
     purgeMessages: note('purge'),
     e2eePollApply: () => {},
-    e2eeDecryptMessages: async (list: Message[]) => {
-      for (const one of list) Object.assign(one, { text: 'ببین @sara', _dec: true })
+    e2eeDecryptMessages: async list => {
+      for (const one of list as Message[]) Object.assign(one, { text: 'ببین @sara', _dec: true })
+      return list
     },
   })
 })
@@ -99,7 +101,7 @@ test.each<[string, Partial<Message>, { receipt: boolean; sound: boolean; banner:
 
 test('what this device has no key for hasn’t arrived there', async () => {
   const opensHere = vi.fn(() => false)
-  Object.assign(app, { opensHere })
+  play(app, { opensHere })
   for (const fields of [{ enc: 1 }, { enc: 1, enc_key: 'key' }] as const)
     await server('message:new', { message: message(9, { chat_id: 5, ...fields }) })
   expect([emitted, opensHere.mock.calls]).toEqual([[], [[{ id: 5, secret: true }], [{ id: 5, secret: false }]]])
@@ -264,7 +266,7 @@ test('nobody is called for what the server has made up in a secret chat while th
     found = resolve
   })
   const others = { ...app }
-  Object.assign(app, {
+  play(app, {
     secretChatsFromDevice: () => looked,
     isSecret: (id: unknown) => secret.has(id),
     provenMessage: async () => undefined,
@@ -275,7 +277,7 @@ test('nobody is called for what the server has made up in a secret chat while th
   found()
   await told
   expect([$('.ia-notif'), done.filter(what => what.startsWith('sound'))]).toEqual([null, []])
-  Object.assign(app, others)
+  play(app, others)
 })
 
 test('an invitation to a secret chat waits until the open sheet is done with: somebody may be writing there', async () => {
@@ -301,9 +303,9 @@ test.each([
 ])('a group that is taken away while %s: its thread stays = %s', async (_, stays) => {
   open(3)
   Object.assign(S, { editMsg: stays ? message(1) : null })
-  Object.assign(app, {
+  play(app, {
     closeChat: note('closed'),
-    closeProfileOverlay: () => {},
+    closeProfileOverlay: () => false,
     draftKeyOf: String,
     outboxAll: async () => [],
     isSecret: () => false,
@@ -316,10 +318,10 @@ test.each([
 test('a secret chat that was deleted on another device of one’s own leaves this one with its key, whatever was being written', async () => {
   open(3)
   S.secret = new Map([[3, {} as never]])
-  Object.assign(app, {
+  play(app, {
     closeChat: note('closed'),
     forgetSecretChat: note('forgotten'),
-    isSecret: (id: number) => S.secret!.has(id),
+    isSecret: id => S.secret!.has(Number(id)),
   })
   await server('chat:removed', { chat_id: 3, reason: 'left' })
   expect([done, $('.toast')]).toEqual([['closed', 'forgotten 3'], null])

@@ -8,6 +8,7 @@ import { toastText } from '../composer.fixture'
 import { confirmMediaBatch } from './confirm-batch'
 import { confirmMedia } from './confirm-media'
 import { applyUploadMax } from '../upload/upload-limit'
+import { play } from '../../../tests/helpers/others'
 
 const { sendFile } = vi.hoisted(() => ({ sendFile: vi.fn() }))
 vi.mock('../upload/file-send', () => ({ sendFile }))
@@ -24,7 +25,7 @@ beforeEach(() => {
   sendFile.mockReset()
   applyUploadMax(20)
   S.activeChat = chat
-  Object.assign(app, {
+  play(app, {
     E2EE_REQUIRED: () => true,
     E2EE_BODY_MAX: 12_000,
     sealedLen: (text: string) => text.length,

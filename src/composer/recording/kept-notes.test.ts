@@ -2,6 +2,7 @@ import { Blob as NodeBlob } from 'node:buffer'
 import { expect, test, vi } from 'vitest'
 import type { UploadJob } from '../upload/upload-jobs'
 import type { Note } from './kept-notes'
+import { play } from '../../../tests/helpers/others'
 
 /** A freshly loaded page of this account; it has looked for what waits. */
 async function openPage(
@@ -70,7 +71,7 @@ test('a recording whose chat is gone waits in its speaker’s own notes', async 
   const page = await openPage(7)
   const [{ app }, { S }] = await Promise.all([import('../../core/app'), import('../../core/state')])
   await page.keepNote({ ...noteFor(3), id: 'lost' })
-  Object.assign(app, { refreshChats: async () => {} })
+  play(app, { refreshChats: async () => {} })
   Object.assign(S, { chats: [{ id: 9, type: 'saved' }], chatsAt: 0 })
   await page.keepLostNotes()
   expect(document.querySelector('.toast')?.textContent).toContain('ذخیره\u200Cشده')

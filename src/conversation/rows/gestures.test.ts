@@ -6,6 +6,7 @@ import { S } from '../../core/state'
 import type { Message } from '../types'
 import { wireGestures } from './gestures'
 import { drawn, ME, openTestChat, PEER, said } from './rows.fixture'
+import { play } from '../../../tests/helpers/others'
 
 const emit = vi.fn()
 const msgMenu = vi.fn()
@@ -17,7 +18,7 @@ let thread: HTMLElement
 beforeEach(() => {
   vi.useFakeTimers({ now: 1e6 * Math.ceil(Math.random() * 1e6) })
   openTestChat()
-  Object.assign(app, {
+  play(app, {
     msgMenu,
     pendingMenu,
     setReply,
@@ -185,7 +186,7 @@ test('a waiting bubble opens its menu on a tap; in selection mode nothing answer
 
 test('a name leads to its person, a quote to its message', () => {
   const jumpToMsg = vi.fn()
-  Object.assign(app, { jumpToMsg })
+  play(app, { jumpToMsg })
   S.activeChat = { id: 5, type: 'group', title: '' }
   const row = show({ reply_to: 3, reply_text: 'سلام' })
   $('.sender', row)!.click()

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { Message } from '../types'
 import type { RealtimeLink } from '../../chats/types'
+import { play } from '../../../tests/helpers/others'
 
 const rerenderMsg = vi.fn()
 
@@ -12,7 +13,7 @@ async function page(
   const sent: unknown[] = []
   const [{ app }, { S }] = await Promise.all([import('../../core/app'), import('../../core/state')])
   Object.assign(S, { me: { id: 1 }, socket: { connected: true }, messages: [] })
-  Object.assign(app, { rerenderMsg, emitAck: (_: string, vote: unknown) => (sent.push(vote), answer()) })
+  play(app, { rerenderMsg, emitAck: (_: string, vote: unknown) => (sent.push(vote), answer()) })
   const voting = await import('./voting')
   let connect!: () => void
   const link = { on: (_: string, connected: () => void) => (connect = connected) } as unknown as RealtimeLink

@@ -5,6 +5,7 @@ import { S } from '../state'
 import { navBack } from './back'
 import { enterShopArea, switchTab } from './dock'
 import { NAV } from './nav-stack'
+import { play } from '../../../tests/helpers/others'
 
 const admin = { id: 1, public_id: 1, username: 'a', display_name: 'a', role: 'admin', avatar: '' }
 
@@ -14,7 +15,7 @@ beforeEach(() => {
     sections: Object.fromEntries(['home', 'store', 'wallet', 'guide', 'support'].map(tab => [tab, { draw: vi.fn() }])),
   })
   announce({ sections: { admin: { draw: vi.fn(), anyArea: true }, chats: { draw: vi.fn(), anyArea: true } } })
-  Object.assign(app, { refreshChats: async () => undefined, stopChatAudio: vi.fn() })
+  play(app, { refreshChats: async () => undefined, stopChatAudio: vi.fn() })
   document
     .querySelector('#app')!
     .replaceChildren(...['annBar', 'mainView', 'nav'].map(id => Object.assign(document.createElement('div'), { id })))

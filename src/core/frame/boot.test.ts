@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { playOthers } from '../../../tests/helpers/others'
+import { play, playOthers } from '../../../tests/helpers/others'
 import type { AppConfig } from '../config'
+import type { Theme } from '../../settings/themes'
 
 let copy: AppConfig | undefined
 vi.mock('../net/copies', () => ({
@@ -50,7 +51,7 @@ async function page(answer: (path: string) => Promise<Response>): Promise<{
   const { app } = await import('../app')
   playOthers(app)
   const done = async (): Promise<void> => undefined
-  Object.assign(app, { THEMES: { day: {} }, e2eeSetup: openKey, refreshContacts: done })
+  play(app, { THEMES: { day: {} as Theme }, e2eeSetup: openKey, refreshContacts: done })
   const { announce } = await import('../announce')
   announce({ sections: { home: { draw: home } }, onBoot: updatePrompt })
   const { S } = await import('../state')

@@ -5,12 +5,13 @@ import { $, $$ } from '../dom'
 import { GUEST_ME, S } from '../state'
 import { renderNav, switchTab } from './dock'
 import { NAV } from './nav-stack'
+import { play } from '../../../tests/helpers/others'
 
 const person = { id: 1, public_id: 1, username: 'a', display_name: 'a', role: 'user', avatar: '' }
 
 beforeEach(() => {
   forgetAnnounced()
-  Object.assign(app, { refreshChats: async () => undefined, stopChatAudio: vi.fn() })
+  play(app, { refreshChats: async () => undefined, stopChatAudio: vi.fn() })
   announce({ sections: { home: { draw: vi.fn() }, store: { draw: vi.fn() } } })
   document
     .querySelector('#app')!

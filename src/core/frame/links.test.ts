@@ -7,6 +7,7 @@ import { html } from '../markup'
 import { S } from '../state'
 import { sheet } from '../ui/sheet'
 import { APP_LINK, followKeptInvite, handleInviteHash, keepInvite, openByUsername, restoreInvite } from './links'
+import { play } from '../../../tests/helpers/others'
 
 let answers: Record<string, object>
 const asked: string[] = []
@@ -98,7 +99,7 @@ test("a kept invite outlives a start without a network, but not the server's no"
 test('an invitation that is tapped without a network opens once the link is back', async () => {
   const link = new EventEmitter()
   S.socket = link as unknown as typeof S.socket
-  Object.assign(app, { voiceRec: {}, videoRec: {} })
+  play(app, { voiceRec: {}, videoRec: {} })
   const usual = fetch
   let arrive = (_late: Response): void => {}
   vi.stubGlobal(
@@ -130,7 +131,7 @@ test.each([
       '/chats/username/news': { chat: { ...GROUP, joined: true } },
     }
     S.socket = link as unknown as typeof S.socket
-    Object.assign(app, { voiceRec: {}, videoRec: {}, outboxFlush: async () => {} })
+    play(app, { voiceRec: {}, videoRec: {}, outboxFlush: async () => {} })
     const { tab } = S
     await follow(hash)
     S.tab = 'wallet'

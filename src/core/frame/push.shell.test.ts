@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ShellSim } from '../../../shell/shell'
-import { playOthers } from '../../../tests/helpers/others'
+import { play, playOthers } from '../../../tests/helpers/others'
 
 // The page learns at load whether it runs in a shell.
 await import('../../../shell/shell')
@@ -112,7 +112,7 @@ test('the poller is silenced by the switch, and hears of an outage as soon as th
   deviceMemory.del('push_off')
 
   playOthers(app)
-  Object.assign(app, { THEMES: {} })
+  play(app, { THEMES: {} })
   S.pushInhouse = false
   startGates()
   setApiOrigin('https://b.example')

@@ -7,6 +7,7 @@ import { S } from '../state'
 import { openOwnLinks, takeShellLink } from './own-links'
 import { takePageFiles } from './page-files'
 import { followStartParameters } from './start-parameters'
+import { play } from '../../../tests/helpers/others'
 
 const opened: string[] = []
 
@@ -31,7 +32,7 @@ beforeEach(() => {
     sections: { store: { draw: () => opened.push('store'), linked: true } },
     destinations: { openChat: (id: string) => opened.push(`chat ${id}`), openPro: () => opened.push('pro') },
   })
-  Object.assign(app, {
+  play(app, {
     confirmMedia: () => {
       opened.push('file')
     },

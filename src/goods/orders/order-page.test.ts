@@ -10,6 +10,8 @@ import type { ServiceOrder } from '../types'
 import { ordersSheet } from './order-list'
 import { ALL_ORDERS, bringOrder } from './kept-orders'
 import { openOrder } from './order-page'
+import { play } from '../../../tests/helpers/others'
+import { NOTHING } from '../../core/markup'
 
 vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
 
@@ -26,7 +28,7 @@ test('a delivered code comes although the first request for it is lost, and when
       off: vi.fn(),
     } as unknown as RealtimeLink,
   })
-  Object.assign(app, { storeIcon: () => '' })
+  play(app, { storeIcon: () => NOTHING })
   const order = {
     id: 3,
     item_id: 'a',
@@ -80,7 +82,7 @@ test('a delivered code comes although the first request for it is lost, and when
 test('the list of orders comes by itself once the link is back, and stays through a lost request', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   Object.assign(S, { me: { ...GUEST_ME, id: 7, role: 'user' }, guest: false })
-  Object.assign(app, { storeIcon: () => '' })
+  play(app, { storeIcon: () => NOTHING })
   const lost = new ApiError('', { offline: true })
   const orders = [{ id: 5, item_title: 'کارت', option_title: '', qty: 1, status: 'pending', price: 1, created_at: 1 }]
   vi.mocked(api).mockRejectedValueOnce(lost).mockResolvedValueOnce({ orders }).mockRejectedValueOnce(lost)
@@ -99,7 +101,7 @@ test('the list of orders comes by itself once the link is back, and stays throug
 
 test('a half-written message about an order is there again after the app was killed, and hides nothing of what the order has come to', async () => {
   Object.assign(S, { me: { ...GUEST_ME, id: 7, role: 'user' }, guest: false, socket: undefined })
-  Object.assign(app, { storeIcon: () => '' })
+  play(app, { storeIcon: () => NOTHING })
   const order = {
     id: 4,
     item_id: 'a',
@@ -158,7 +160,7 @@ test('a price that changed under the tap is shown, and the next tap pays that on
     guest: false,
     socket: undefined,
   })
-  Object.assign(app, { storeIcon: () => '' })
+  play(app, { storeIcon: () => NOTHING })
   const order = {
     id: 8,
     item_id: 'a',

@@ -4,6 +4,7 @@ import { $ } from '../../core/dom'
 import { element, html } from '../../core/markup'
 import { openChatWith, photo, sealed } from '../viewing/viewing.fixture'
 import { setupVoicePlayer } from './voice-player'
+import { play } from '../../../tests/helpers/others'
 
 /** As the thread does, each time something about its message changes. */
 function draw(): void {
@@ -26,7 +27,7 @@ test('a note plays once its file is here, though somebody has reacted to it mean
   const played = vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue()
   vi.spyOn(HTMLMediaElement.prototype, 'canPlayType').mockReturnValue('probably')
   const { opening } = openChatWith(photo(1, { type: 'voice', ...sealed }))
-  Object.assign(app, { voiceRec: {}, videoRec: {} })
+  play(app, { voiceRec: {}, videoRec: {} })
   draw()
   $('#msg-1 .play')!.click()
   draw()

@@ -4,6 +4,7 @@ import type { Chat } from '../../chats/types'
 import type { Message } from '../../conversation/types'
 import { app } from '../../core/app'
 import { S, type User } from '../../core/state'
+import { play } from '../../../tests/helpers/others'
 
 export const ME = 7
 
@@ -29,7 +30,7 @@ export function openChatWith(...messages: Message[]): {
 } {
   const opening = new Map<number, { done: (url: string) => void; fail: () => void }>()
   Object.assign(S, { me: { id: ME } as User, activeChat: { id: 1, type: 'private' } as Chat, messages })
-  Object.assign(app, {
+  play(app, {
     e2eeMediaCached: () => null,
     e2eeMediaUrl: ({ id }: Message) =>
       new Promise((resolve, reject) => {
@@ -37,8 +38,8 @@ export function openChatWith(...messages: Message[]): {
       }),
     e2eeMediaBlob: vi.fn().mockResolvedValue(new Blob(['opened'])),
     _plainMedia: new Map<string, string>(),
-    plainMediaPut: (path: string) => {
-      app._plainMedia.set(path, `blob:${path}`)
+    plainMediaPut: path => {
+      app._plainMedia.set(path!, `blob:${path}`)
     },
     _mediaDims: new Map(),
     gotoMsg: vi.fn(),

@@ -4,6 +4,7 @@ import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { S, type User } from '../../core/state'
 import { lookForUpdate, watchForUpdates } from './offer'
+import { play } from '../../../tests/helpers/others'
 
 test('whoever looks at a closed section sees it open by itself; nobody else asks for that', async () => {
   vi.useFakeTimers()
@@ -11,7 +12,7 @@ test('whoever looks at a closed section sees it open by itself; nobody else asks
   const asked = vi.fn(async () => Response.json(closed))
   const opened = vi.fn()
   vi.stubGlobal('fetch', asked)
-  Object.assign(app, { switchTab: opened, THEMES: {}, voiceRec: {}, videoRec: {} })
+  play(app, { switchTab: opened, THEMES: {}, voiceRec: {}, videoRec: {} })
   announce({ sections: { store: { draw: vi.fn(), maintained: ['store', 'فروشگاه'] } } })
   Object.assign(S, { me: { id: 1, role: 'user' } as User, tab: 'home', maintSections: ['store'], hiddenSections: [] })
   watchForUpdates()
@@ -28,7 +29,7 @@ test('whoever looks at a closed section sees it open by itself; nobody else asks
 test('a room that the server no longer has makes the page look for the newer build at once', async () => {
   const asked = vi.fn(async () => Response.json({ client_build: '9.1' }))
   vi.stubGlobal('fetch', asked)
-  Object.assign(app, { THEMES: {}, inCall: () => false, voiceRec: {}, videoRec: {}, _uploads: new Map() })
+  play(app, { THEMES: {}, inCall: () => false, voiceRec: {}, videoRec: {}, _uploads: new Map() })
   S.tab = 'home'
   watchForUpdates()
   dispatchEvent(new Event('vite:preloadError'))

@@ -9,6 +9,7 @@ import { copyText } from '../../core/ui/clipboard'
 import { closeSheet } from '../../core/ui/sheet'
 import { connectGuideSheet, renderGuide } from './guide'
 import { connectAppsSheet, openInApp, outsideApps } from './outside-apps'
+import { play } from '../../../tests/helpers/others'
 
 vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
 vi.mock('../../core/ui/clipboard', () => ({ copyText: vi.fn(() => Promise.resolve(true)) }))
@@ -24,7 +25,7 @@ beforeEach(async () => {
   S.me = { ...GUEST_ME, id: 7 }
   S.tutorials = S.guideSteps = undefined
   await offWipe(7)
-  Object.assign(app, { clientAppsSheet: vi.fn() })
+  play(app, { clientAppsSheet: vi.fn() })
 })
 
 test('each app gets the whole link in its own form', () => {

@@ -12,6 +12,8 @@ import { readService, savedLinks, saveLinks, type Service, type ServiceLive } fr
 import { forgetUsage } from '../services/usage'
 import { HOME } from './switch'
 import { endTunnelOf, held } from './switch-state'
+import { play } from '../../../tests/helpers/others'
+import type { TunnelState } from '../../vpn/phases'
 
 vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
 vi.mock('../../core/frame/notif-gate', () => ({
@@ -61,7 +63,7 @@ beforeEach(() => {
     return answer as never
   })
   for (const name of Object.keys(app)) delete app[name as keyof App]
-  Object.assign(app, {
+  play(app, {
     vpnLook: () => 'idle',
     vpnNoServerAnswer: () => true,
     vpnErrorSheet: vi.fn(),
@@ -78,18 +80,25 @@ function engine(phase = 'idle'): {
 } {
   const phone = {
     phase,
-    connect: vi.fn(async (links: () => Promise<unknown>) => {
-      await links()
-      return 'starting'
+    connect: vi.fn(async (links: unknown) => {
+      await (links as () => Promise<unknown>)()
+      return 'starting' as const
     }),
     disconnect: vi.fn(() => {
       phone.phase = 'idle'
     }),
   }
-  const stateOf = (): string => (phone.phase === 'idle' || phone.phase === 'error' ? '' : phone.phase)
-  const read = (): object => ({
-    phase: phone.phase,
+  const stateOf = (): TunnelState['state'] =>
+    phone.phase === 'idle' || phone.phase === 'error' ? '' : (phone.phase as TunnelState['state'])
+  const read = (): TunnelState => ({
+    phase: phone.phase as TunnelState['phase'],
     state: stateOf(),
+    engine: 2,
+    consent: false,
+    core: '',
+    step: '',
+    done: 0,
+    total: 0,
     error: '',
     label: '',
     country: '',
@@ -97,7 +106,7 @@ function engine(phase = 'idle'): {
     down: 0,
     splitIran: true,
   })
-  Object.assign(app, {
+  play(app, {
     VPN: {
       ...phone,
       connect: phone.connect,
@@ -110,7 +119,7 @@ function engine(phase = 'idle'): {
       splitIran: () => true,
     },
     vpnLook: () => stateOf() || 'idle',
-    vpnStatusLine: () => ({ tone: '', text: phone.phase }),
+    vpnStatusLine: () => ({ tone: 'idle', text: phone.phase }),
     vpnBytes: () => ['0', 'B'],
     countryFlag: () => '',
   })

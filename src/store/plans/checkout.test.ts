@@ -17,6 +17,7 @@ import { claimTestAccount } from './test-account'
 import { storeIcon } from './shelf-icon'
 import { chosenShelf, storeShelves } from './shelves'
 import { drawStore, renderShopStore } from './store-page'
+import { play } from '../../../tests/helpers/others'
 
 vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
 vi.mock('../../core/frame/dock', () => ({
@@ -71,7 +72,7 @@ beforeEach(async () => {
     '/plans': () => ({ plans: [{ ...order, id: 3, price: 79_000, active: 1 }] }),
     '/orders': () => ({ duplicate: false }),
   }
-  Object.assign(app, { topupStart: vi.fn() })
+  play(app, { topupStart: vi.fn() })
   vi.mocked(api).mockImplementation(async (path, { body = {} } = {}) => {
     calls.push({ path, body: body as Record<string, unknown> })
     const answer = answers[path]

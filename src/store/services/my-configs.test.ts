@@ -13,6 +13,8 @@ import { rotateSheet } from './rotate'
 import { leftText } from './service-card'
 import { shareToChatPicker } from './share-to-chat'
 import { usageOf } from './usage'
+import { play } from '../../../tests/helpers/others'
+import { NOTHING } from '../../core/markup'
 
 vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
 vi.mock('../../core/frame/dock', () => ({ switchTab: vi.fn(), enterChatArea: vi.fn() }))
@@ -230,9 +232,9 @@ test('a text for a chat: one message however often it is tapped, and the sheet s
   ] as typeof S.chats
   const emitSend = vi.fn().mockResolvedValueOnce({ retry: true }).mockResolvedValue({ ok: true, res: {} })
   let made = 0
-  Object.assign(app, {
+  play(app, {
     emitSend,
-    chatIcon: () => '',
+    chatIcon: () => NOTHING,
     newCid: () => `cid${made++}`,
     openChat: vi.fn(),
     e2eeSeal: () => Promise.resolve({ text: 'x' }),
@@ -256,7 +258,7 @@ test('a renewal that is slow to open is asked for once', async () => {
         opened = resolve
       }),
   )
-  Object.assign(app, { renewSheet })
+  play(app, { renewSheet })
   answers['/services'] = { services: [service(1, { expiry_at: now - 5 })] }
   S.cfgFilter = 'all'
   renderMyConfigs(view)

@@ -13,6 +13,7 @@ import { clearPendingRenew, getPendingRenew, offerPendingRenew, setPendingRenew 
 import type { Plan, Service } from '../records'
 import { renewSheet } from './renew'
 import { remainingOf, renewalPrice, type Renewal } from './renewal-sums'
+import { play } from '../../../tests/helpers/others'
 
 const startupCards = vi.hoisted(() => [] as (() => boolean | void)[])
 vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
@@ -230,7 +231,7 @@ test('two plans of one size are two purchases, and a lost answer repeats only it
 })
 
 test('a short wallet: a top-up of what is missing now, the renewal at a start that finds it filled', async () => {
-  Object.assign(app, { topupStart: vi.fn(), renewSheet: vi.fn() })
+  play(app, { topupStart: vi.fn(), renewSheet: vi.fn() })
   vi.mocked(api).mockResolvedValue({ plans: [plan(1, 'regular', 106_000)] })
   await renewSheet(4, 'regular', renewal({}).service)
   expect($('[data-pay]')!.textContent).toContain('۶۶,۰۰۰')
@@ -256,7 +257,7 @@ test.each([
   ['another plan', '[data-switch]', '[data-plan="3"]'],
   ['a little more', '[data-add]', '[data-gb="20"]'],
 ])('after the top-up %s is chosen as before', async (_, way, choice) => {
-  Object.assign(app, { topupStart: vi.fn(), renewSheet })
+  play(app, { topupStart: vi.fn(), renewSheet })
   Object.assign(S, { area: 'shop', tab: 'home' })
   const { service, catalog } = renewal({}, 0, [plan(1, 'regular', 106_000), plan(3, 'national', 60_000)])
   const answer = { ...catalog, pricing: { regular: { gb: 4000, day: 1000 } }, services: [service], balance: 40_000 }

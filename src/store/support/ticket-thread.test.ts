@@ -8,6 +8,7 @@ import { GUEST_ME, S } from '../../core/state'
 import { closeSheet } from '../../core/ui/sheet'
 import { addReply, replies, repliesTo } from './replies'
 import { ticketThreadSheet } from './ticket-thread'
+import { play } from '../../../tests/helpers/others'
 
 vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
 vi.stubGlobal(
@@ -104,7 +105,7 @@ test('photos chosen for a reply are there when its sheet is opened again', async
     }),
   )
   await snapPut('tk/8', { ticket: { subject: 'پرداخت', status: 'open' }, messages: [{ body: 'نرسید', created_at: 1 }] })
-  Object.assign(app, { pickFile: (_: string, take: (file: File) => void) => take(new File(['jpg'], 'a.jpg')) })
+  play(app, { pickFile: (_: string, take: (file: File) => void) => take(new File(['jpg'], 'a.jpg')) })
   app.uploadWithProgress = async () => ({ file_path: '/uploads/a.jpg', file_name: '', file_size: 3 })
   closeSheet()
   void ticketThreadSheet(8)

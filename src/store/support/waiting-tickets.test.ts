@@ -2,6 +2,8 @@ import { expect, test, vi } from 'vitest'
 import type { RealtimeLink } from '../../chats/types'
 import { $ } from '../../core/dom'
 import { ApiError } from '../../core/net/api'
+import { play } from '../../../tests/helpers/others'
+import type { UploadedFile } from '../../composer/upload/upload'
 
 const api = vi.hoisted(() => vi.fn<typeof import('../../core/net/api').api>())
 vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api }))
@@ -17,9 +19,9 @@ test('a photo stays with the half-written question when its form is left', async
   const { newTicketSheet } = await started()
   const { app } = await import('../../core/app')
   api.mockResolvedValue({ services: [] })
-  Object.assign(app, {
-    pickFile: (_: string, picked: (file: File) => void) => picked(new File([], 'a.jpg')),
-    uploadWithProgress: async () => ({ file_path: '/uploads/a.jpg' }),
+  play(app, {
+    pickFile: (_, picked) => picked(new File([], 'a.jpg')),
+    uploadWithProgress: async () => ({ file_path: '/uploads/a.jpg' }) as UploadedFile,
   })
   await newTicketSheet()
   $('[data-add-photo]')!.click()

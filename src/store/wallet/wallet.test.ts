@@ -13,6 +13,7 @@ import { topupStart } from './topup'
 import { receiptSent } from './topup-requests'
 import { loadWallet, renderWallet } from './wallet'
 import type { TopupRequest, WalletAnswer } from './wallet-records'
+import { play } from '../../../tests/helpers/others'
 
 vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
 
@@ -59,7 +60,7 @@ beforeEach(async () => {
     'GET /wallet': () => structuredClone(wallet),
     'GET /pay/info': () => ({ card: '6037991234567890', card_name: 'نیلوفر', min_topup: 10_000 }),
   }
-  Object.assign(app, { loadWallet, topupStart, downscaleImage: (file: File) => Promise.resolve(file) })
+  play(app, { loadWallet, topupStart, downscaleImage: (file: File) => Promise.resolve(file) })
   vi.mocked(api).mockImplementation(async (path, { method = 'GET', body } = {}) => {
     const call = `${method} ${path}`
     calls.push({ call, body: body as FormData })
