@@ -305,9 +305,16 @@ test('a server in wrong hands gets neither the words nor between the two, and wr
           enc: 1,
         },
       })
+      // So looks what a device has written since the copy from which it was restored.
+      const mine = { ...told, sender_id: vesk.S.me!.id, enc: 1 }
+      for (const made of [900_003, 900_004])
+        await hear({
+          message: { ...mine, id: made, text: JSON.stringify({ v: 1, iv: btoa(`iv of ${made}`), ct: 'AA==' }) },
+        })
       return vesk.S.messages.map(({ text }) => text)
     },
     [chat, ben.id],
   )
-  expect(seen).toEqual(['از خودِ بن', 'فقط برای بن'])
+  expect(seen).toEqual(['از خودِ بن', 'فقط برای بن', '{"k":"unknown"}'])
+  await expect(ann.page.locator('.service-line')).toContainText('بخشی از پیام‌های خودت اینجا نیست')
 })

@@ -86,9 +86,9 @@ function callLine({ text, duration, sender_id: caller }: Message): string {
   return `${sign} ${video ? 'تماس تصویری بی‌پاسخ' : 'تماس بی‌پاسخ'}`
 }
 
-/** What the server writes into a line such as «Sara joined». */
+/** What the server writes into a line such as «Sara joined»; `unknown` comes from this device. */
 interface ServiceBody {
-  k: 'create' | 'join' | 'add' | 'leave' | 'remove' | 'title' | 'photo' | 'photo_rm' | 'keychange'
+  k: 'create' | 'join' | 'add' | 'leave' | 'remove' | 'title' | 'photo' | 'photo_rm' | 'keychange' | 'unknown'
   /** Who did it. */
   an: string
   /** To whom. */
@@ -109,6 +109,8 @@ type Wording = [
   own: (event: Happening) => string,
   channel?: (event: Happening) => string,
 ]
+
+const UNKNOWN = (): string => 'بخشی از پیام‌های خودت اینجا نیست؛ شاید چون دستگاه بازیابی شده'
 
 const SERVICE: Record<ServiceBody['k'], Wording> = {
   create: [
@@ -134,6 +136,7 @@ const SERVICE: Record<ServiceBody['k'], Wording> = {
   photo: [({ who }) => `${who} عکس گروه را عوض کرد`, () => 'شما عکس گروه را عوض کردید', () => 'عکس کانال عوض شد'],
   photo_rm: [({ who }) => `${who} عکس گروه را حذف کرد`, () => 'شما عکس گروه را حذف کردید', () => 'عکس کانال حذف شد'],
   keychange: [({ who }) => `🔐 کلیدِ امنیتیِ ${who} عوض شد`, () => '🔐 کلیدِ امنیتیِ شما عوض شد'],
+  unknown: [UNKNOWN, UNKNOWN],
 }
 
 /** A service line in words. */

@@ -33,4 +33,9 @@ test('who reacted: the pressed emoji first, then by number; others open their pr
   $('[data-user="2"]').click()
   expect(opened).toHaveBeenCalledWith(2)
   expect($('.sheet')).toBeNull()
+
+  S.activeChat = { id: 5, type: 'private', secret: 1 } as typeof S.activeChat
+  reactorsSheet(7, '👍')
+  $('[data-user="2"]').click()
+  expect(opened).toHaveBeenLastCalledWith(2, 5)
 })

@@ -61,10 +61,12 @@ export function reactorsSheet(id: number, emoji: string): void {
       )}
     `,
     panel => {
+      // From there the way leads back to this chat: with the same person there may be a secret one and an ordinary one.
+      const from = S.activeChat?.type === 'private' ? [S.activeChat.id] : []
       for (const row of $$('[data-user]', panel))
         row.onclick = () => {
           closeSheet()
-          void app.openUserProfile(Number(row.dataset.user))
+          void app.openUserProfile(Number(row.dataset.user), ...from)
         }
     },
   )

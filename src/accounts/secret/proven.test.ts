@@ -70,6 +70,18 @@ test('the other’s new words can’t come as one’s own, nor one’s own befor
   expect(ids()).toEqual([1, 2, 3, 4])
 })
 
+test('something stands for one’s own words that a restored device doesn’t know any more, but for nothing that was only copied', async () => {
+  const [since, known] = [await sealed('پس از نسخهٔ پشتیبان'), () => thread]
+  const stands = (id: number, text: string, by: number): Promise<readonly Fact[]> =>
+    proven(CHAT, [{ from: id, to: id, list: [message(id, text, { sender_id: by })] }], known, one => ({
+      ...one,
+      text: '?',
+    }))
+  expect(await stands(3, since, ME)).toMatchObject([{ list: [{ id: 3, text: '?' }] }])
+  for (const copied of [own, theirs]) expect(await stands(4, copied, ME)).toMatchObject([{ list: [] }])
+  expect(await stands(3, since, PEER)).toMatchObject([{ list: [{ id: 3, text: since }] }])
+})
+
 test('an edit is sealed like the message; nothing else of it changes, and ticks still come', async () => {
   const edited = await sealed('ویرایش')
   const edit = (fields: Partial<Message>): Promise<Message[]> =>

@@ -88,11 +88,15 @@ function countedIn(book: Book, chatId: number, message: Message): Message | unde
   return counted
 }
 
-/** What the server tells of a secret chat, as far as it counts. `known` are the messages that this device has. */
+/**
+ * What the server tells of a secret chat, as far as it counts. `known` are the messages that this device has. `unknown` is what
+ * stands for one in the user's name that this device hasn't sealed: the server has made it up, or the device was restored from an older copy.
+ */
 export async function proven(
   chatId: number,
   told: readonly Fact[],
   known: () => readonly Message[] = () => [],
+  unknown?: (message: Message) => Message,
 ): Promise<readonly Fact[]> {
   let facts: readonly Fact[] | undefined
   const prove = (pair?: StoredPair): StoredPair | undefined => {
@@ -101,9 +105,18 @@ export async function proven(
       : { notes: new Map(), older: true }
     const counted = (message: Message): Message | undefined => countedIn(book, chatId, message)
     if (!pair?.notes) known().forEach(counted)
+    const isUnknown = ({ sender_id, enc, text }: Message): boolean =>
+      sender_id === S.me!.id && !!enc && !!ivOf(text) && !book.notes.has(ivOf(text))
     facts = told.map(fact => {
       if (typeof fact !== 'function')
-        return fact.list ? { ...fact, list: fact.list.flatMap(message => counted(message) ?? []) } : fact
+        return fact.list
+          ? {
+              ...fact,
+              list: fact.list.flatMap(
+                message => counted(message) ?? (unknown && isUnknown(message) ? unknown(message) : []),
+              ),
+            }
+          : fact
       const change = (message: Message): Message | null => {
         const now = fact(message)
         return now && now !== message ? (counted(now) ?? message) : now

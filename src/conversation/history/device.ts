@@ -90,9 +90,26 @@ export function whenLearned(listener: typeof tell): void {
   tell = listener
 }
 
+/** Stands in a secret chat for one's own words that this device doesn't know. */
+const UNKNOWN = '{"k":"unknown"}'
+const unknownOwn = ({ id, chat_id, sender_id, created_at, expires_at }: Message): Message => ({
+  id,
+  chat_id,
+  sender_id,
+  created_at,
+  ...(expires_at && { expires_at }),
+  type: 'service',
+  text: UNKNOWN,
+})
+
+/** One line is enough for several of them in a row. */
+export function isRepeated({ text }: Message, before?: Message): boolean {
+  return text === UNKNOWN && before?.text === UNKNOWN
+}
+
 export async function learned(chatId: number, ...told: readonly Fact[]): Promise<void> {
   const held = await heldOf(chatId)
-  const facts = app.isSecret(chatId) ? await app.proven(chatId, told, () => held.thread.list) : told
+  const facts = app.isSecret(chatId) ? await app.proven(chatId, told, () => held.thread.list, unknownOwn) : told
   held.thread = facts.reduce(learn, held.thread)
   held.mortal ||= facts.some(fact => (typeof fact === 'function' ? held.thread : fact).list?.some(ends))
   for (const later of held.asking) later.push(...facts)

@@ -1,7 +1,7 @@
 // The one way out of a chat's history: stored messages get into the thread only here.
 import type { Message } from '../types'
 import { isAlive } from './alive'
-import { ask, heldOf, learned, PAGE, whenLearned } from './device'
+import { ask, heldOf, isRepeated, learned, PAGE, whenLearned } from './device'
 import { placeOf, rangeAt, without } from './known'
 import { deleting, gapBeforeUnread, show, view, type View } from './shown'
 import { isReadable } from '../message-rules'
@@ -108,6 +108,7 @@ async function draw(mine: View | undefined): Promise<void> {
   if (mine.from === Infinity && list.length) mine.from = list[Math.max(0, list.length - PAGE)]!.id
   let records: readonly Message[] = list.slice(placeOf(list, mine.from))
   if (mortal || deleting.size) records = records.filter(message => isAlive(message) && !deleting.has(message.id))
+  if (app.isSecret(mine.chatId)) records = records.filter((message, at) => !isRepeated(message, records[at - 1]))
   // Mostly only the newest is new.
   let known = 0
   while (!mine.unlocked && known < mine.records.length && mine.records[known] === records[known]) known++
