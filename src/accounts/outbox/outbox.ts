@@ -49,7 +49,7 @@ export async function outboxAdd(
   const item: OutboxItem = { cid: payload.cid, chat_id: payload.chat_id, payload, at: sentAt(), preview, type, ...more }
   const place = await addWaiting(item)
   // Closing the app would lose it: with a link it leaves now, without one its writer keeps it.
-  const isLost = place === 'page' && !linked() && (await outboxDrop(item.cid))
+  const isLost = place === 'page' && (isOffline() || !linked()) && (await outboxDrop(item.cid))
   if (isLost || place === 'nowhere') {
     toast(isLost ? SAY.noRoom : SAY.full)
     return null
