@@ -44,6 +44,31 @@ test('a recording waits in its chat over restarts, for its account alone, until 
   expect((await openPage(7)).notesWaiting()).toBe(0)
 })
 
+test('a recording that is being sent keeps its own record until its file is stored', async () => {
+  const page = await openPage(7)
+  const [{ keepFile, written }, { app }] = await Promise.all([
+    import('../upload/kept-files'),
+    import('../../core/app'),
+  ])
+  Object.assign(app, { newCid: () => 'file' })
+  const put = IDBObjectStore.prototype.put
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, record, key) {
+    let steps = 100
+    const hold = (): void => {
+      if (steps--) this.get('nothing').onsuccess = hold
+    }
+    if (this.name === 'files') hold()
+    return put.call(this, record, key)
+  })
+  const stored: string[] = []
+  const bytes = keepFile(new NodeBlob(['words']) as File)
+  await Promise.all([
+    written(bytes)!.then(() => stored.push('file')),
+    page.upJobSave({ tempId: -2, note: 'note3', bytes } as UploadJob).then(() => stored.push('job')),
+  ])
+  expect(stored).toEqual(['file', 'job'])
+})
+
 test('whoever signs in on the same page doesn’t get it', async () => {
   const page = await openPage(7)
   const { S } = await import('../../core/state')

@@ -37,7 +37,8 @@ export async function keepNote(note: Note): Promise<void> {
   waiting.set(note.id, { ...note, owner: S.me!.id })
   // Another tab that starts now leaves it alone. Nobody needs the lock after this page.
   void lockJob(note.id)
-  await filesPut(NOTES + note.id, note)
+  // Small beside films, and its job takes its place among the copies in one step.
+  await filesPut(NOTES + note.id, note, 'kv')
 }
 
 /** Forgets a recording that is being sent; the upload's job removes its file from the device. */

@@ -14,7 +14,7 @@ import { downscaleImage, makeThumb } from '../attach/image-work'
 import { videoDurOf } from '../attach/media-facts'
 import { TEXT_ONLY } from '../media-gates'
 import { tellWhileBusy } from '../typing'
-import { keptFile } from './kept-files'
+import { keptFile, written } from './kept-files'
 import { UploadError } from './upload-failure'
 import { fileRefusal } from './upload-limit'
 import { lockJob, upJobDel, upJobSave, type FileExtra, type UploadJob } from './upload-jobs'
@@ -160,7 +160,7 @@ function accept(
 
 async function keep(job: UploadJob): Promise<() => void> {
   // Waiting for the lock first would tear an album apart.
-  const [unlock] = await Promise.all([lockJob(job.tempId), upJobSave(job)])
+  const [unlock] = await Promise.all([lockJob(job.tempId), upJobSave(job), written(job.bytes)])
   return (
     unlock ??
     (() => {

@@ -1,8 +1,6 @@
 // The bytes of files on their way out. They are put down while their sender still looks at them, so that the tap on "send" has only a few words to keep.
 import { serverNow } from '../../core/clock'
-import { snapGet } from '../../core/net/copies'
-import { filesGet, filesPut } from '../../core/net/file-copies'
-import { ck, namesBelow, offDel } from '../../core/net/offline'
+import { filesBelow, filesDel, filesGet, filesPut } from '../../core/net/file-copies'
 import { app } from '../../core/app'
 import { MEDIA_CACHE } from '../../core/pure/db'
 import { toast } from '../../core/ui/toast'
@@ -15,15 +13,23 @@ const FORGOTTEN_MS = 86_400_000
 
 /** Files that nobody has sent yet, each with the name of its record. */
 const unsent = new Map<File, string>()
+/** By record, what settles once the device has the file, or has refused it. */
+const writing = new Map<string, Promise<void>>()
 
 export function keepFile(file: File): string {
   const known = unsent.get(file)
   if (known) return known
   const id = app.newCid()
   unsent.set(file, id)
-  void write(PATH + id, file)
+  writing.set(
+    id,
+    write(PATH + id, file).finally(() => writing.delete(id)),
+  )
   return id
 }
+
+/** None when nothing is being written. */
+export const written = (id = ''): Promise<void> | undefined => writing.get(id)
 
 /** On a full phone what can be fetched again makes room for what nobody else has. */
 async function write(place: string, file: File): Promise<void> {
@@ -65,14 +71,14 @@ export async function keptFile(id: string): Promise<Blob | undefined> {
   return kept && 'file' in kept ? kept.file : kept
 }
 export function dropKept(id: string): Promise<void> {
-  return offDel('kv', ck(PATH + id))
+  return filesDel(PATH + id)
 }
 
 /** Removes what no job names any more. */
 export async function dropForgotten(named: ReadonlySet<string | undefined>): Promise<void> {
-  for (const id of await namesBelow(PATH)) {
+  for (const id of await filesBelow(PATH)) {
     if (named.has(id)) continue
-    const kept = await snapGet(PATH + id)
+    const kept = await filesGet(PATH + id)
     if (kept && serverNow() * 1000 - kept.at > FORGOTTEN_MS) await dropKept(id)
   }
 }

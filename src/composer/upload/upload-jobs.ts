@@ -4,7 +4,7 @@ import type { Message, MessageType } from '../../conversation/types'
 import { snapGet, type Snapshot } from '../../core/net/copies'
 import { ck, namesBelow, offDel, offTx } from '../../core/net/offline'
 import type { Bytes } from '../../core/pure/bytes'
-import { dropKept, NOTES } from './kept-files'
+import { dropKept, NOTES, written } from './kept-files'
 
 /** What a sender says about a file. */
 export interface FileExtra {
@@ -69,6 +69,8 @@ export function upJobSave(job: UploadJob): Promise<void> {
     const jobs = unsaved
     unsaved = []
     saving = undefined
+    // Until then a recording lies only in its own record.
+    await Promise.all(jobs.map(({ note, bytes }) => note && written(bytes)))
     await offTx('kv', 'readwrite', records => {
       for (const { note } of jobs) if (note) records.delete(ck(NOTES + note))
       const last = jobs

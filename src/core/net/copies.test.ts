@@ -100,10 +100,11 @@ test('a sign-out takes its own records and every thread, nothing else', async ()
   const stay = ['boot:config', 'secret:priv:3', 'u55:/plans', 'u6:/plans']
   for (const key of [...stay, 'u5:/plans']) await offPut('kv', key, 1)
   await offPut('msgs', 9, 1)
+  for (const key of ['u5:film', 'u6:film']) await offPut('files', key, 1)
   await offWipe(5)
   expect(await offKeys('kv')).toEqual(expect.arrayContaining(stay))
   expect(await offKeys('kv')).not.toContain('u5:/plans')
-  expect(await offKeys('msgs')).toEqual([])
+  expect([await offKeys('msgs'), await offKeys('files')]).toEqual([[], ['u6:film']])
 })
 
 test('a device without storage has no copies and no errors', async () => {

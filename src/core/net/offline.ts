@@ -1,28 +1,31 @@
-// The device's own database of copies. Nothing here ever throws: without storage the app is as on its first day.
-import { OFF_DB, type OFF_STORES, inStore, openDb } from '../pure/db'
+// The device's own databases: copies, and files beside them. Nothing here ever throws: without storage the app is as on its first day.
+import { FILES_DB, FILES_STORE, OFF_DB, type OFF_STORES, inStore, openDb } from '../pure/db'
 import { S } from '../state'
 
-export type OffStore = (typeof OFF_STORES)[number]
+export type OffStore = (typeof OFF_STORES)[number] | typeof FILES_STORE
 
-let connection: Promise<IDBDatabase | null> | null = null
+const connections: Partial<Record<string, Promise<IDBDatabase | null>>> = {}
 
-/** The one connection of this page; after a failure the next call tries again. */
-export function offOpen(): Promise<IDBDatabase | null> {
-  return (connection ??= openDb(OFF_DB).then(
+/** This page's one connection to a database; after a failure the next call tries again. */
+export function offOpen(name: typeof OFF_DB | typeof FILES_DB = OFF_DB): Promise<IDBDatabase | null> {
+  return (connections[name] ??= openDb(name).then(
     db => {
       // The platform may close it, when it clears storage for one.
       db.onclose = () => {
-        connection = null
+        delete connections[name]
       }
       return db
     },
-    () => (connection = null),
+    () => {
+      delete connections[name]
+      return null
+    },
   ))
 }
 
 const BRIEFLY_MS = 1000
 
-/** Waits for the device, but not long: a film that is being written holds it up, and some databases never answer. */
+/** Waits for the device, but not long: some databases never answer. */
 export async function briefly(stored: Promise<unknown>): Promise<void> {
   await Promise.race([stored, new Promise(resolve => setTimeout(resolve, BRIEFLY_MS))])
 }
@@ -33,7 +36,7 @@ export async function offTx<T>(
   mode: IDBTransactionMode,
   step: (store: IDBObjectStore) => IDBRequest<T>,
 ): Promise<T | null> {
-  const db = await offOpen()
+  const db = await offOpen(store === FILES_STORE ? FILES_DB : OFF_DB)
   try {
     return db && (await inStore(db, store, mode, step))
   } catch {
@@ -82,16 +85,16 @@ export function ck(path: string): string {
 }
 
 /** What the keys of the account's records say after this beginning. */
-export async function namesBelow(path: string): Promise<string[]> {
+export async function namesBelow(path: string, store: OffStore = 'kv'): Promise<string[]> {
   const before = ck(path)
-  return ((await offKeys('kv')) ?? []).flatMap(key =>
+  return ((await offKeys(store)) ?? []).flatMap(key =>
     typeof key === 'string' && key.startsWith(before) ? key.slice(before.length) : [],
   )
 }
 
 /** Removes one account's records, and every stored thread. */
 export async function offWipe(userId: number): Promise<void> {
-  for (const store of ['kv', 'msgs'] as const) {
+  for (const store of ['kv', 'msgs', FILES_STORE] as const) {
     // In one go: of a thousand steps a killed app would leave the rest for good.
     await offTx(store, 'readwrite', records => {
       // Threads lie under numbers, which come before all texts.

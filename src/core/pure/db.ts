@@ -1,13 +1,16 @@
-// The two object databases. The page and the background worker open "vesk-e2ee" side by side, so neither ever raises a version.
+// The object databases. The page and the background worker open "vesk-e2ee" side by side, so neither ever raises a version.
 
 /** The cache of media from the server, beside the databases. */
 export const MEDIA_CACHE = 'vesk-media'
 export const OFF_DB = 'vesk-off'
 export const OFF_STORES = ['kv', 'msgs'] as const
+/** Storing a film takes seconds on a slow phone, and whatever shares its database would wait for that. */
+export const FILES_DB = 'vesk-files'
+export const FILES_STORE = 'files'
 const KEY_DB = 'vesk-e2ee'
 const KEY_STORE = 'k'
 
-const STORES: Record<string, readonly string[]> = { [OFF_DB]: OFF_STORES, [KEY_DB]: [KEY_STORE] }
+const STORES = { [OFF_DB]: OFF_STORES, [FILES_DB]: [FILES_STORE], [KEY_DB]: [KEY_STORE] } as const
 
 /** Some browsers leave an opening without any answer: the first is waited for longer, and nobody waits so long again. */
 const FIRST_ANSWER_MS = 5000
@@ -15,7 +18,7 @@ const NEXT_ANSWER_MS = 300
 let patience = FIRST_ANSWER_MS
 
 /** Opens a database at version 1 and makes its stores when it is new. */
-export function openDb(name: typeof OFF_DB | typeof KEY_DB): Promise<IDBDatabase> {
+export function openDb(name: keyof typeof STORES): Promise<IDBDatabase> {
   return new Promise((resolve, reject) => {
     const request = indexedDB.open(name, 1)
     let givenUp = false
@@ -25,7 +28,7 @@ export function openDb(name: typeof OFF_DB | typeof KEY_DB): Promise<IDBDatabase
       reject(new Error(`${name} does not answer`))
     }, patience)
     request.onupgradeneeded = () => {
-      for (const store of STORES[name]!) {
+      for (const store of STORES[name]) {
         if (!request.result.objectStoreNames.contains(store)) request.result.createObjectStore(store)
       }
     }

@@ -4,7 +4,7 @@ import { erase } from '../around/sheets'
 import type { Story } from '../types'
 import { serverNow } from '../../core/clock'
 import { snapGet, snapPut, type Snapshot } from '../../core/net/copies'
-import { filesGet, filesPut } from '../../core/net/file-copies'
+import { filesDel, filesGet, filesPut } from '../../core/net/file-copies'
 import { ck, offDel } from '../../core/net/offline'
 
 const PLACE = 'story-up'
@@ -23,14 +23,14 @@ export function keepStory(story: Prepared): Promise<unknown> {
 }
 
 export function forgetStory(): void {
-  void offDel('kv', ck(PLACE))
+  void filesDel(PLACE)
 }
 
 const THROWN = 'story-thrown'
 
 /** A lost answer may hide that it was published: its path stays until it was found among the stories. */
 export async function throwAway(): Promise<void> {
-  const path = (await snapGet<Prepared>(PLACE))?.v.path
+  const path = (await filesGet<Prepared>(PLACE))?.v.path
   forgetStory()
   if (path) await snapPut(THROWN, path)
 }

@@ -137,7 +137,7 @@ async function openAgain(): Promise<typeof steps> {
 
 test('a story that never arrived is still published after a cut of two days', async () => {
   answers = ['published']
-  await offPut('kv', ck('story-up'), {
+  await offPut('files', ck('story-up'), {
     v: { type: 'image', file: picture, elements: [], audience: 'all' },
     at: Date.now() - 2 * 86_400_000,
   })
