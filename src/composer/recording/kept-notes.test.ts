@@ -46,10 +46,7 @@ test('a recording waits in its chat over restarts, for its account alone, until 
 
 test('a recording that is being sent keeps its own record until its file is stored', async () => {
   const page = await openPage(7)
-  const [{ keepFile, written }, { app }] = await Promise.all([
-    import('../upload/kept-files'),
-    import('../../core/app'),
-  ])
+  const [{ keepFile, written }, { app }] = await Promise.all([import('../upload/kept-files'), import('../../core/app')])
   Object.assign(app, { newCid: () => 'file' })
   const put = IDBObjectStore.prototype.put
   vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, record, key) {
