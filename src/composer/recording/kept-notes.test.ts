@@ -60,7 +60,7 @@ test('a recording that is being sent keeps its own record until its file is stor
   const stored: string[] = []
   const bytes = keepFile(new NodeBlob(['words']) as File)
   await Promise.all([
-    written(bytes)!.then(() => stored.push('file')),
+    written(bytes).then(() => stored.push('file')),
     page.upJobSave({ tempId: -2, note: 'note3', bytes } as UploadJob).then(() => stored.push('job')),
   ])
   expect(stored).toEqual(['file', 'job'])

@@ -28,8 +28,10 @@ export function keepFile(file: File): string {
   return id
 }
 
-/** None when nothing is being written. */
-export const written = (id = ''): Promise<void> | undefined => writing.get(id)
+/** Settles once nothing is being written there. */
+export async function written(id = ''): Promise<void> {
+  await writing.get(id)
+}
 
 /** On a full phone what can be fetched again makes room for what nobody else has. */
 async function write(place: string, file: File): Promise<void> {

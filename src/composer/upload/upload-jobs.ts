@@ -70,7 +70,7 @@ export function upJobSave(job: UploadJob): Promise<void> {
     unsaved = []
     saving = undefined
     // Until then a recording lies only in its own record.
-    await Promise.all(jobs.map(({ note, bytes }) => note && written(bytes)))
+    await Promise.all(jobs.filter(({ note }) => note).map(({ bytes }) => written(bytes)))
     await offTx('kv', 'readwrite', records => {
       for (const { note } of jobs) if (note) records.delete(ck(NOTES + note))
       const last = jobs
