@@ -282,7 +282,7 @@ test('a server in wrong hands gets neither the words nor between the two, and wr
 
   await ann.page.route('**/api/secret', route => route.fulfill({ json: { chats: [] } }))
   await ann.page.reload()
-  await expect.poll(() => ann.page.evaluate(() => vesk.S.secretLoaded)).toBe(true)
+  await ann.page.waitForFunction(() => 'vesk' in globalThis && vesk.S.secretLoaded)
   await answered('**/api/secret', one => ({ ...one, peer_pub: foreign }))
   await answered('**/api/chats', one => ({ ...one, type: 'channel', my_role: 'owner', secret: false }))
   await ann.page.reload()
@@ -292,7 +292,7 @@ test('a server in wrong hands gets neither the words nor between the two, and wr
   await expect(row(ben.page, 'فقط برای بن')).toBeVisible()
   expect(await serverKnows(ann.page, 'فقط برای بن')).toBe(false)
 
-  const seen = await ann.page.evaluate(
+  await ann.page.evaluate(
     async ([id, peer]) => {
       const told = { chat_id: id!, sender_id: peer!, sender_name: 'بن', created_at: Date.now() / 1000, type: 'text' }
       const hear = vesk.S.socket!.listeners('message:new')[0] as (payload: object) => Promise<void>
@@ -311,10 +311,10 @@ test('a server in wrong hands gets neither the words nor between the two, and wr
         await hear({
           message: { ...mine, id: made, text: JSON.stringify({ v: 1, iv: btoa(`iv of ${made}`), ct: 'AA==' }) },
         })
-      return vesk.S.messages.map(({ text }) => text)
     },
     [chat, ben.id],
   )
-  expect(seen).toEqual(['از خودِ بن', 'فقط برای بن', '{"k":"unknown"}'])
   await expect(ann.page.locator('.service-line')).toContainText('بخشی از پیام‌های خودت اینجا نیست')
+  const seen = await ann.page.evaluate(() => vesk.S.messages.map(({ text }) => text))
+  expect(seen).toEqual(['از خودِ بن', 'فقط برای بن', '{"k":"unknown"}'])
 })
