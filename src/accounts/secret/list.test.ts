@@ -64,6 +64,16 @@ test.each([
   for (const body of bodies) expect(await later.keys.SECRET.decrypt(31, then.peer_pub, body)).toBe('راز')
 })
 
+test('two accounts on one device write to each other with one key; the key of only one of them stays as it is', async () => {
+  const { app, S, keys } = await start([])
+  const [own, other] = [told.my_pub!, foreign]
+  await app.keepSecretChat({ ...told, my_pub: other, peer_pub: own })
+  await keys.SECRET.decrypt(31, S.secret!.get(31)!.peer_pub, '{}')
+  expect((await keys.pairWith(31))!.peer).toBeUndefined()
+  await app.keepSecretChat({ ...told, peer_pub: own })
+  expect(await app.e2eeSeal(chat, 'به حسابِ دیگرم')).toMatchObject({ enc: 1 })
+})
+
 test('a phone that can’t keep the other side’s half begins no chat with it, and says why', async () => {
   const { app, S, keys } = await start([])
   const full = fill()

@@ -133,7 +133,7 @@ async function withKeyKnown(chat: SecretChat): Promise<SecretChat> {
     const invitation = invitationTo(peer?.id ?? 0)
     if (initiator && !(await publicHalfAt(id)) && my_pub && (await publicHalfAt(invitation)) === my_pub)
       await SECRET.renameKeys(invitation, id)
-    const pair = await pairWith(id, state === 'pending' ? undefined : peer_pub)
+    const pair = await pairWith(id, state === 'pending' ? undefined : peer_pub, my_pub)
     const own = pair?.jwk && (await publicHalf(pair.jwk))
     if (own) knowSecret(id)
     knowPerson(id, pair?.person)
