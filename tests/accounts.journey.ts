@@ -1,6 +1,9 @@
 import type { APIRequestContext, Page } from '@playwright/test'
+import type { App } from '../src/core/app'
 import { expect, test } from './helpers/journey'
 import { installApp } from './helpers/worker'
+
+declare const vesk: { app: App }
 
 const PASSWORD = 'رمزِ خیلی بلند ۱۲'
 /** Of the people whom a first start finds. */
@@ -292,7 +295,7 @@ test('two accounts on one device keep their own keys, with and without a sign-ou
 
   // The first comes back while the second is signed in: a fresh page, so that nothing of the two can mix.
   await page.evaluate(() => {
-    ;(globalThis as unknown as { vesk: { app: { openAuthScreen(): void } } }).vesk.app.openAuthScreen()
+    vesk.app.authSheet('account', undefined, 'login')
   })
   await page.getByLabel('نام کاربری').fill(first)
   await page.getByLabel('رمز عبور', { exact: true }).fill(PASSWORD)

@@ -43,7 +43,7 @@ import {
 import { proven, provenMessage } from './secret/proven'
 import { secretSheets } from './secret/late-sheets'
 import { e2eeSendText, e2eeSendTyped } from './outbox/send'
-import { authSheet, openAuthScreen, requireAuth } from './sign-in/sign-in'
+import { authSheet, requireAuth } from './sign-in/sign-in'
 import { passwordField, wirePasswordFields } from './sign-in/password-field'
 import { signOutHere } from './sign-in/sign-out'
 import { afterStart, recovery } from './recovery/late-room'
@@ -51,7 +51,6 @@ import type { Message } from '../conversation/types'
 
 const accounts = {
   authSheet,
-  openAuthScreen,
   requireAuth,
   changePassword: async (...given: [current: string, password: string]) =>
     (await recovery.load()).changePassword(...given),

@@ -17,7 +17,7 @@ import { removeMsgNode, rerenderMsg } from './patch'
 import { loadPins } from './pins'
 import { scrollToBottom } from './place'
 import { dropMessage, forgetChatHistory, purgeMessages } from './purge'
-import { markRead, opensHere, readOnReturn } from './read-receipts'
+import { opensHere, readOnReturn } from './read-receipts'
 import { daySepLabel } from './rows/days'
 import { _mediaDims } from './rows/pictures'
 import { gotoMsg, scrollInto } from './rows/scroll-to'
@@ -48,7 +48,6 @@ const conversation = {
   lookAtLatest,
   linkChanged,
   tryAgainToOpen,
-  markRead,
   opensHere,
   readOnReturn,
   clearUnreadSep,
@@ -64,7 +63,6 @@ const conversation = {
   reactorsSheet: menus.task('reactorsSheet'),
   forwardManySheet: menus.task('forwardManySheet'),
   deleteMessages,
-  exitSelect,
   loadPins,
   openChatSearch: menus.task('openChatSearch'),
   chatSearchSheet: menus.task('chatSearchSheet'),

@@ -14,6 +14,7 @@ import { channelViewsTick } from './rows/channel-views'
 import { gotoMsg, showInMiddle } from './rows/scroll-to'
 import { wireGestures } from './rows/gestures'
 import { setupMessagesScroll, stopFollowingSizes } from './scrolling'
+import { exitSelect } from './selection'
 import { syncSecureFlag, syncTtlChip } from './secret-timer'
 import { showUnreadSep } from './unread-line'
 import { storedCount } from './window'
@@ -173,7 +174,7 @@ async function findChat(id: number): Promise<Chat | undefined> {
 function leaveScreen(): void {
   app.voiceRec.leave()
   app.videoRec.leave()
-  if (S.selectMode) app.exitSelect()
+  if (S.selectMode) exitSelect()
   $('#ctxOverlay')?.remove()
   app.closeChatSearch?.()
 }

@@ -3,6 +3,7 @@ import type { Message } from './types'
 import { deviceSearchPages, newDeviceSearch, type DeviceSearchState } from './device-search'
 import { coverHead, uncoverHead } from './head-cover'
 import { jumpToMsg } from './paging'
+import { exitSelect } from './selection'
 import { clearSearchMarks, markSearchHit } from './search-marks'
 import type { Chat } from '../chats/types'
 import { app, offer } from '../core/app'
@@ -36,7 +37,7 @@ const FOCUS_MS = 30
 
 export function openChatSearch(chat: Chat): void {
   if (S.activeChat?.id !== chat.id) return
-  if (S.selectMode) app.exitSelect()
+  if (S.selectMode) exitSelect()
   closeChatSearch()
   const bar = coverHead(html`
     <div id="chatSearchBar" role="search">

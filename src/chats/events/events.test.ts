@@ -67,7 +67,6 @@ beforeEach(() => {
     appendMsg: note('append'),
     rerenderMsg: note('redraw'),
     scrollToBottom: note('scroll'),
-    markRead: note('read'),
     arrived: async () => {},
     changed: async () => {},
     updateChatStatus: () => {},
