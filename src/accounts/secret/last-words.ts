@@ -23,7 +23,7 @@ async function keepLastWords(id: number): Promise<boolean> {
     // Those of an app that has opened from its copy may be somebody else's. The next list of secret chats tries again.
     if (!notes || S.bootOffline || !app.addToDraft(notes.id, left)) return false
   }
-  app.keepDraft(draft, '')
+  if (app.draftOf(draft)) app.keepDraft(draft, '')
   for (const { cid } of queued) await outboxDrop(cid)
   return !!left
 }
