@@ -25,6 +25,7 @@
  *
  *   POST   /_control/mishaps   { path: '/api/login' or 'message:send', kind: 'delay' | 'refuse' | 'lose' | 'mute',
  *                                method?, ms?, status?, error?, times? }   "mute" does the work and loses the answer
+                              { path: 'message:new', kind: 'lose', to: 12, times? }   person 12 isn't told of it
  *   POST   /_control/dark      { how: 'silent' | 'closed' }                the server can't be reached; {} ends it
  *   DELETE /_control/mishaps                                              ends all of that
  *   POST   /_control/cut       { user_id? }                                cuts the realtime links

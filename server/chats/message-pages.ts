@@ -58,7 +58,7 @@ api.get('/chats/:id/messages', c => {
 
 const kept = fields({ chat_id: id, from: whole(), to: whole(), count: whole() })
 
-/** A device tells how many messages it keeps between two places. Where there are fewer by now it hears which ones. */
+/** A device tells how many messages it keeps between two places. Where there are more or fewer it hears which ones. */
 api.post('/messages/compare', async c => {
   const { me } = signedIn(c)
   const asked = (await bodyOf(c, { kept: listOf(kept, 2000) })).kept.sort(

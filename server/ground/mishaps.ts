@@ -3,11 +3,13 @@ import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response'
 import type { MiddlewareHandler } from 'hono'
 import { setTimeout as wait } from 'node:timers/promises'
 import { control, done, Refusal, type Asked, type Web } from './api'
-import { bodyOf, matching, maybe, oneOf, text, whole, type Read } from './checks'
+import { bodyOf, id, matching, maybe, oneOf, text, whole, type Read } from './checks'
 
 const shape = {
   /** Begins a REST path such as "/api/login", or is a realtime event's name. */
   path: text(200, 1),
+  /** What this person would be told gets lost, not what comes in. */
+  to: maybe(id),
   method: maybe(matching(/^[A-Z]+$/)),
   /** "lose": never arrives. "mute": the work is done, its answer gets lost. */
   kind: oneOf('delay', 'refuse', 'lose', 'mute'),
@@ -31,8 +33,10 @@ export function isDark(): boolean {
 export const onDark: (() => void)[] = []
 
 /** The mishap that hits this request or event, if one was asked for. */
-function strike(path: string, method?: string): Mishap | undefined {
-  const mishap = mishaps.find(one => path.startsWith(one.path) && (!one.method || one.method === method))
+function strike(path: string, method?: string, to?: number): Mishap | undefined {
+  const mishap = mishaps.find(
+    one => path.startsWith(one.path) && one.to === to && (!one.method || one.method === method),
+  )
   if (mishap?.times && !--mishap.times) mishaps = mishaps.filter(one => one !== mishap)
   return mishap
 }
@@ -66,6 +70,11 @@ export async function unluckyEvent<T>(event: string, work: () => Promise<T>): Pr
   if (mishap?.kind === 'delay') await wait(mishap.ms ?? 0)
   const answer = await work()
   return mishap?.kind === 'mute' ? undefined : answer
+}
+
+/** Whether this person never hears of the event. */
+export function isUnheard(event: string, to: number): boolean {
+  return !!strike(event, undefined, to)
 }
 
 control.post('/mishaps', async c => {

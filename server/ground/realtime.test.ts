@@ -4,7 +4,7 @@ import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { Refusal } from './api'
 import { text } from './checks'
 import { push } from './push'
-import { on } from './realtime'
+import { on, tell } from './realtime'
 import { ask, connect, newcomer, origin, trialServer, type Newcomer } from './trial'
 
 const heard: string[] = []
@@ -63,12 +63,18 @@ test('an event is checked, done, and acknowledged with its outcome', async () =>
   expect(heard).toEqual(['hello'])
 })
 
-test('a mishap loses the acknowledgement of work that was done, once', async () => {
+test('a mishap loses the acknowledgement of work that was done, or what somebody is told, once', async () => {
   const page = await connect(person)
   await ask('POST /_control/mishaps', { body: { path: 'say', kind: 'mute', times: 1 } })
   expect(await say(page, 'first')).toBe('no answer')
   expect(await say(page, 'second')).toEqual({ words: 'second' })
   expect(heard).toEqual(['first', 'second'])
+
+  const told: number[] = []
+  page.on('news', (news: number) => told.push(news))
+  await ask('POST /_control/mishaps', { body: { path: 'news', kind: 'lose', to: person.user.id, times: 1 } })
+  for (const news of [1, 2]) tell(person.user.id, 'news', news)
+  await expect.poll(() => told).toEqual([2])
 })
 
 test("a push goes out only while none of the person's pages has somebody before it", async () => {

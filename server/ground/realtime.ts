@@ -7,7 +7,7 @@ import { api, control, done, Refusal } from './api'
 import { bodyOf, fields, flag, id, listOf, maybe, text, type Read, type Shape } from './checks'
 import { now, seconds } from './clock'
 import { onShellHost, originKind, shellOrigin } from './cross-origin'
-import { isDark, onDark, unluckyEvent } from './mishaps'
+import { isDark, isUnheard, onDark, unluckyEvent } from './mishaps'
 import { cookieName, onSessionEnd, sessionOf } from '../accounts/sessions'
 import { saveSoon, saveState, whenSaved } from './state'
 
@@ -52,7 +52,10 @@ export function onConnect(work: (link: Link) => void): void {
 
 /** Sends an event to every page of these people, once what it tells of is saved; `except` is the link that knows already. */
 export function tell(people: number | readonly number[], event: string, payload: unknown, except: string[] = []): void {
-  const rooms = [people].flat().map(person => `user:${person}`)
+  const rooms = [people]
+    .flat()
+    .filter(person => !isUnheard(event, person))
+    .map(person => `user:${person}`)
   if (rooms.length) whenSaved(() => io?.to(rooms).except(except).emit(event, payload))
 }
 

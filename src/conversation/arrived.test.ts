@@ -5,6 +5,7 @@ import { deleteMessages } from './deletions'
 import { ask, confirmedByList, heldOf } from './history/device'
 import { openAll, showChat, showMessage, showOlder, tryAgainToOpen } from './history/view'
 import { markRead } from './read-receipts'
+import { differences } from './history/compare.fixture'
 import { openTestChat, said } from './rows/rows.fixture'
 import { appendMsg } from './thread'
 import type { Message } from './types'
@@ -61,7 +62,8 @@ beforeEach(async () => {
   asked = []
   emitted.length = 0
   S.readSent = new Map()
-  vi.stubGlobal('fetch', async (address: string) => {
+  vi.stubGlobal('fetch', async (address: string, { body }: { body?: string } = {}) => {
+    if (address.endsWith('/compare')) return Response.json({ differ: differences(body!, server!) })
     asked.push(address.split('?')[1] ?? 'newest')
     if (!server) throw new TypeError('unreached')
     const after = Number(new URL(address, 'http://x').searchParams.get('after'))
@@ -276,6 +278,17 @@ test('while the link tells everything nothing is asked for again', async () => {
   await showChat(chatId())
   await catchUp()
   expect([asked, (await heldOf(chatId())).thread.whole]).toEqual([[], [[0, 8]]])
+})
+
+test('what the link has never told of comes into the open chat with the next list', async () => {
+  server = [inChat(theirs(101))]
+  await ask(chatId())
+  await showChat(chatId())
+  server = [101, 104, 106, 109].map(id => inChat(theirs(id)))
+  await arrived(server[2]!)
+  expect(thread()).toBe('101 106')
+  await lookAtLatest([{ ...S.chats[0]!, last_message: server[3]! }])
+  expect(thread()).toBe('101 104 106 109')
 })
 
 test.each<[string, () => Promise<unknown>]>([

@@ -1,6 +1,6 @@
-// The latest chats that aren't open: what the device keeps of them is brought up to date, so that they are here before the network goes again.
+// The latest chats: what the device keeps of them is brought up to date, so that they are here before the network goes again.
 import type { Message } from '../types'
-import { dropDeleted } from './deleted-meanwhile'
+import { compareKept } from './compare'
 import { ask, confirmedByList, heldOf } from './device'
 import { rangeAt } from './known'
 import { openAll } from './view'
@@ -13,10 +13,11 @@ const LATEST = 10
 const AGAIN_MS = 20_000
 let looking = false
 let lookAgain: ReturnType<typeof setTimeout> | undefined
-/** On which link the server was last asked what has been deleted. */
-let compared: string | undefined
+/** On which link all that is kept was compared with the server, and with which newest message each chat. */
+let comparedOn: string | undefined
+const comparedWith = new Map<number, number | undefined>()
 
-/** The list tells of news in chats that aren't open: what the device keeps of the latest ones is brought up to date, one by one. */
+/** The list tells of news: what the device keeps of the latest chats is brought up to date, one by one. */
 export async function lookAtLatest(chats: readonly Chat[]): Promise<void> {
   if (looking || !S.socket?.connected) return
   looking = true
@@ -25,12 +26,16 @@ export async function lookAtLatest(chats: readonly Chat[]): Promise<void> {
   try {
     for (const chat of chats.filter((one, at) => at < LATEST || app.isSecretChat(one))) {
       const newest = chat.last_message?.id
-      if (chat.id === S.activeChat?.id) continue
       const held = await heldOf(chat.id)
       const { thread, live } = held
       const { unread, muted, last_read_message_id: read } = chat
       // What a list from before a break names as newest says nothing of what was missed in it.
       if (S.socket?.id !== link) return
+      if (chat.id === S.activeChat?.id) {
+        // After a break the open one is caught up with by itself; of this message the link has said nothing.
+        if (newest && live !== undefined && live < newest) await ask(chat.id, { after: live })
+        continue
+      }
       // What waits unread must be here before the network goes again.
       if (!thread.list.length && (!unread || muted)) continue
       // Secret messages destroy themselves, so the newest one says nothing of those before it.
@@ -39,8 +44,10 @@ export async function lookAtLatest(chats: readonly Chat[]): Promise<void> {
       // It opens where they begin, and that may be further up.
       if (unread && !muted && read && !rangeAt(held.thread.whole, read + 1)) await ask(chat.id, { around: read })
     }
-    if (compared !== link) await dropDeleted()
-    compared = link
+    const news = chats.filter(({ id, last_message }) => comparedWith.get(id) !== last_message?.id)
+    await compareKept(comparedOn === link ? news.map(({ id }) => id) : undefined)
+    comparedOn = link
+    for (const { id, last_message } of news) comparedWith.set(id, last_message?.id)
     done = true
   } catch (failure) {
     // A refusal stays one; a server in trouble doesn't.

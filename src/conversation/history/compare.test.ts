@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import { dropDeleted } from './deleted-meanwhile'
+import { compareKept } from './compare'
+import { differences } from './compare.fixture'
+import { storedThread } from './device'
 import type { Message } from '../types'
 import { offer } from '../../core/app'
 import { offPut } from '../../core/net/offline'
@@ -8,7 +10,7 @@ import { S, type User } from '../../core/state'
 test('what the server no longer has leaves the device; what lies in a gap or has come since isn’t judged', async () => {
   S.me = { id: 1 } as User
   const list = [2, 3, 4, 9, 12, 13].map(id => ({ id, chat_id: 7 }) as Message)
-  const there = new Set([2, 4, 5, 9, 12])
+  const there = [2, 4, 5, 9, 12].map(id => ({ id }))
   await offPut('msgs', 7, {
     uid: 1,
     list,
@@ -18,24 +20,38 @@ test('what the server no longer has leaves the device; what lies in a gap or has
     ],
   })
   await offPut('msgs', 8, { uid: 2, list, whole: [[0, 4]] })
-  vi.stubGlobal('fetch', async (_: string, { body }: { body: string }) => {
-    const { kept } = JSON.parse(body) as { kept: { chat_id: number; from: number; to: number; count: number }[] }
-    return Response.json({
-      differ: kept
-        .map(range => ({ ...range, ids: [...there].filter(id => id >= range.from && id <= range.to) }))
-        .filter(({ ids, count }) => ids.length !== count),
-    })
-  })
+  vi.stubGlobal('fetch', async (_: string, { body }: { body: string }) =>
+    Response.json({ differ: differences(body, there) }),
+  )
   const purged: unknown[] = []
   offer({
     purgeMessages: async (...gone) => {
       purged.push(gone)
     },
   })
-  await dropDeleted()
+  await compareKept()
   expect(purged).toEqual([
     [7, [3]],
     [7, [13]],
+  ])
+})
+
+test('messages that the device has never heard of come in, wherever they stand', async () => {
+  S.me = { id: 1 } as User
+  offer({ isSecret: () => false, secretChatsFromDevice: async () => undefined })
+  const there = Array.from({ length: 130 }, (_, at) => ({ id: at + 1, chat_id: 10 }) as Message)
+  await offPut('msgs', 10, { uid: 1, list: there.filter(({ id }) => ![20, 84, 125].includes(id)), whole: [[0, 130]] })
+  const pages: string[] = []
+  vi.stubGlobal('fetch', async (address: string, { body }: { body?: string } = {}) => {
+    if (body) return Response.json({ differ: differences(body, there) })
+    const before = Number(address.split('before=')[1])
+    pages.push(`before ${before}`)
+    return Response.json({ messages: there.filter(({ id }) => id < before).slice(-50) })
+  })
+  await compareKept([10])
+  expect([pages, (await storedThread(10)).list.map(({ id }) => id)]).toEqual([
+    ['before 126', 'before 21'],
+    there.map(({ id }) => id),
   ])
 })
 
@@ -47,6 +63,6 @@ test('a phone that keeps more than the server compares at once asks in several g
     sizes.push((JSON.parse(body) as { kept: object[] }).kept.length)
     return Response.json({ differ: [] })
   })
-  await dropDeleted()
+  await compareKept()
   expect([sizes.length, Math.max(...sizes)]).toEqual([2, 1000])
 })
