@@ -102,7 +102,7 @@ test('sixty unread: the chat opens where the reader left off; what comes meanwhi
 
   await open(ben.page, chat)
   await say(ben.page, chat, 'تازه‌ترین')
-  await expect(ann.page.locator('#sdBadge')).toHaveText('۱')
+  await expect(ann.page.locator('#sdBadge'), 'the way down leads past all of them').toHaveText('۶۱')
   await expect(row(ann.page, 'تازه‌ترین')).not.toBeInViewport()
   const tick = row(ben.page, 'تازه‌ترین').locator('.bubble > .stamp .tick')
   await expect(tick).toHaveClass(/delivered/)

@@ -137,7 +137,7 @@ test('the first message in an open chat that was empty is read as it comes', asy
 test.each([
   [3, 3],
   [80, 0],
-])('of %i missed messages the button to the end counts those of which none is missing: %i', async (missed, counted) => {
+])('of %i missed messages the button to the end counts those of which none is missing: %i. The list knows them all', async (missed, counted) => {
   server = [inChat(theirs(2))]
   await ask(chatId())
   await showChat(chatId())
@@ -148,6 +148,11 @@ test.each([
   await ask(chatId())
   await vi.waitFor(() => expect(S.messages.at(-1)!.id).toBe(2 + missed))
   expect(S.scrollUnread).toBe(counted)
+  // Somebody reads further up.
+  Object.defineProperty($('#messages')!, 'scrollHeight', { value: 1000 })
+  S.chats[0]!.unread = missed
+  await lookAtLatest(S.chats)
+  expect(S.scrollUnread).toBe(missed)
 })
 
 test('a stored chat stands there without the server; its answer takes away what was deleted and keeps what came meanwhile', async () => {

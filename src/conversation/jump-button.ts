@@ -9,6 +9,12 @@ export function syncJumpButton(): void {
   if (button) button.hidden = isAtBottom()
 }
 
+/** Further up every unread message counts, also those that came in while the link was down. */
+export function countUnread(): void {
+  const chat = S.chats.find(({ id }) => id === S.activeChat?.id)
+  setScrollBadge(isAtBottom() ? 0 : (chat?.unread ?? 0))
+}
+
 export function setScrollBadge(count: number): void {
   S.scrollUnread = Math.max(0, count)
   const badge = $('#sdBadge')
