@@ -137,23 +137,26 @@ test('the first message in an open chat that was empty is read as it comes', asy
 test.each([
   [3, 3],
   [80, 0],
-])('of %i missed messages the button to the end counts those of which none is missing: %i. The list knows them all', async (missed, counted) => {
-  server = [inChat(theirs(2))]
-  await ask(chatId())
-  await showChat(chatId())
-  S.scrollUnread = 0
-  link(false)
-  link(true)
-  for (let id = 3; id < 3 + missed; id++) server.push(inChat(theirs(id)))
-  await ask(chatId())
-  await vi.waitFor(() => expect(S.messages.at(-1)!.id).toBe(2 + missed))
-  expect(S.scrollUnread).toBe(counted)
-  // Somebody reads further up.
-  Object.defineProperty($('#messages')!, 'scrollHeight', { value: 1000 })
-  S.chats[0]!.unread = missed
-  await lookAtLatest(S.chats)
-  expect(S.scrollUnread).toBe(missed)
-})
+])(
+  'of %i missed messages the button to the end counts those of which none is missing: %i. The list knows them all',
+  async (missed, counted) => {
+    server = [inChat(theirs(2))]
+    await ask(chatId())
+    await showChat(chatId())
+    S.scrollUnread = 0
+    link(false)
+    link(true)
+    for (let id = 3; id < 3 + missed; id++) server.push(inChat(theirs(id)))
+    await ask(chatId())
+    await vi.waitFor(() => expect(S.messages.at(-1)!.id).toBe(2 + missed))
+    expect(S.scrollUnread).toBe(counted)
+    // Somebody reads further up.
+    Object.defineProperty($('#messages')!, 'scrollHeight', { value: 1000 })
+    S.chats[0]!.unread = missed
+    await lookAtLatest(S.chats)
+    expect(S.scrollUnread).toBe(missed)
+  },
+)
 
 test('a stored chat stands there without the server; its answer takes away what was deleted and keeps what came meanwhile', async () => {
   server = [2, 3, 4].map(id => inChat(theirs(id, { enc: 1 })))

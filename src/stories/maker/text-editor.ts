@@ -152,6 +152,8 @@ export function editText(maker: Maker, at = -1): void {
   }
 
   show()
+  // They would shine through.
+  $(`.sx-elements > [data-el="${at}"]`, root)?.remove()
   // The keyboard makes the window lower; the words must not shrink with it.
   root.style.setProperty('--w', `${frame.clientWidth}px`)
   root.classList.add('writing')
