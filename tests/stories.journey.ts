@@ -177,7 +177,7 @@ test('a story of somebody else runs nothing, fetches nothing foreign, and can al
       const evil = '"><img src="https://evil.example/x.png" onerror=alert(1)>'
       const group = story_groups.find(({ user }) => user.display_name === 'مینا تهرانی')!
       Object.assign(group.user, { display_name: `مینا ${evil}`, avatar: 'https://evil.example/a.png' })
-      const story = { viewed: false, created_at: 1, audience: 'all', caption: evil } as Story
+      const story = { viewed: false, created_at: group.stories[0]!.created_at, audience: 'all', caption: evil } as Story
       group.stories = [
         {
           ...story,

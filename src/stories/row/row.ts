@@ -1,7 +1,7 @@
 // The row of circles above the chat list: one's own first, then everybody who has stories.
 import type { StoryGroup } from '../types'
 import { join, steps } from '../steps'
-import { groupAt, playFrom } from './groups'
+import { groupAt, playFrom, stillOn } from './groups'
 import { storyHold, svAnchor } from './hold'
 import { storyPeek } from './peek'
 import { takeBackThrown } from '../maker/kept-story'
@@ -15,19 +15,35 @@ import { showCtx } from '../../core/ui/menu'
 import { toast } from '../../core/ui/toast'
 import './row.css'
 
+/** Nobody tells of a new story or of one that is over: while the row is in sight it is read anew. */
+const REST_MS = 60_000
+/** On a thin line the rest is this many times as long as the reading. */
+const REST = 9
+let next: ReturnType<typeof setTimeout> | undefined
+
+function readAgain(): void {
+  if (document.hidden) document.addEventListener('visibilitychange', readAgain, { once: true })
+  // A section that is opened draws its row itself.
+  else if ($('#storiesBar')) void loadStoriesBar()
+}
+
 let reading = 0
 
 async function loadStoriesBar(): Promise<void> {
   const newest = ++reading
   const me = S.me?.id
   // What is known stands at once, and one's own circle always.
+  if (S.storyGroups) S.storyGroups = stillOn(S.storyGroups)
   draw(S.storyGroups ?? [])
+  const began = performance.now()
   const groups = await api<{ story_groups?: StoryGroup[] }>('/stories').then(
     ({ story_groups }) => (Array.isArray(story_groups) ? story_groups : []),
     () => S.storyGroups ?? [],
   )
   // An older answer must not undo a newer one, nor show one account's people to another.
   if (newest !== reading || S.me?.id !== me) return
+  clearTimeout(next)
+  next = setTimeout(readAgain, Math.max(REST_MS, REST * (performance.now() - began)))
   S.storyGroups = groups
   draw(groups)
   const own = groups.find(({ user }) => user.id === me)

@@ -1,7 +1,7 @@
 // Every button, chip and field on a story's page, and the keys.
 import type { StoryElement } from '../types'
 import type { Playing } from './playing'
-import { applyPause, replyFocused, replyWaits } from './pausing'
+import { applyPause, isStopped, replyFocused } from './pausing'
 import { setSound } from './sound'
 import { keepReplyDraft } from './reply-drafts'
 import { steps } from '../steps'
@@ -50,8 +50,9 @@ function hold(viewer: Playing, on: boolean): void {
 }
 
 function toggle(viewer: Playing): void {
-  const goesOn = viewer.userPaused || replyWaits(viewer)
+  const goesOn = isStopped(viewer)
   viewer.wrote = false
+  viewer.tabbed = false
   hold(viewer, !goesOn)
 }
 
@@ -105,7 +106,13 @@ export function wireControls(viewer: Playing): void {
   }
   root.addEventListener('focusin', focusMoved)
   root.addEventListener('focusout', () => setTimeout(focusMoved, 60))
-  root.addEventListener('keydown', event => onKey(viewer, event))
+  root.addEventListener('keydown', event => {
+    viewer.tabbed ||= event.key === 'Tab'
+    onKey(viewer, event)
+  })
+  root.addEventListener('pointerdown', () => {
+    viewer.tabbed = false
+  })
 }
 
 /** Keys reach it only while the focus is in the viewer: menus and sheets over it keep theirs. Escape closes the uppermost layer, as everywhere. */

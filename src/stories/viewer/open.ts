@@ -10,6 +10,7 @@ import { drawPage, newPage } from './page'
 import { applyPause } from './pausing'
 import { soundWanted } from './sound'
 import { toGroup } from './turn'
+import { isOver } from '../row/groups'
 import { join, steps } from '../steps'
 import { $, $$, reducedMotion } from '../../core/dom'
 import { element, html } from '../../core/markup'
@@ -57,6 +58,7 @@ function openStoryViewer(groups: StoryGroup[], at = 0, options: ViewerOptions = 
     patience: undefined,
     held: false,
     wrote: false,
+    tabbed: false,
     userPaused: false,
     busy: 0,
     dragging: false,
@@ -106,6 +108,11 @@ function show(viewer: Playing): void {
     if (viewer.gi) return toGroup(viewer, viewer.gi - 1, -1)
   }
   if (!group || viewer.idx >= group.stories.length) return toGroup(viewer, viewer.gi + 1, 1)
+  const story = group.stories[viewer.idx]!
+  if (!viewer.options.highlight && isOver(story)) {
+    group.stories = group.stories.filter(one => one !== story)
+    return show(viewer)
+  }
   for (const video of $$<HTMLVideoElement>('video', viewer.page)) video.pause()
   drawPage(viewer.page, viewer, group, viewer.idx)
   // The button that had the focus may have gone with the last story.

@@ -13,20 +13,30 @@ export function replyWaits({ page, wrote }: Playing): boolean {
   return wrote && !!$<HTMLInputElement>('#svReply', page)?.value.trim()
 }
 
+/** Who goes through its buttons by keyboard means this story with what they press. */
+function buttonReached({ page, tabbed }: Playing): boolean {
+  const at = document.activeElement
+  return tabbed && page.contains(at) && !!at?.matches('button, [role="button"]')
+}
+
 /** Whether anything but its own loading holds the story. */
 export function isHeld(viewer: Playing): boolean {
-  const { held, userPaused, busy, dragging, turn, root } = viewer
+  const { held, busy, dragging, turn, root } = viewer
   return (
     held ||
-    userPaused ||
+    isStopped(viewer) ||
     busy > 0 ||
     dragging ||
     !!turn ||
     document.hidden ||
     replyFocused(viewer) ||
-    replyWaits(viewer) ||
     !!$('.sv-seen, .sv-ask', root)
   )
+}
+
+/** Until the pause button is pressed. */
+export function isStopped(viewer: Playing): boolean {
+  return viewer.userPaused || replyWaits(viewer) || buttonReached(viewer)
 }
 
 /** To be called at every change of a reason. A viewer that is gone never wakes its video. */
@@ -36,7 +46,7 @@ export function applyPause(viewer: Playing): void {
   const { root, page, bar, loading } = viewer
   root.classList.toggle('sv-held', viewer.held)
   const button = $('[data-do="pause"]', page)
-  const shows = viewer.userPaused || replyWaits(viewer) ? 'play' : 'pause'
+  const shows = isStopped(viewer) ? 'play' : 'pause'
   // Drawn anew between the finger's coming and going, it would never be tapped.
   if (button && (button.dataset.shows ?? 'pause') !== shows) {
     button.dataset.shows = shows
