@@ -29,7 +29,7 @@ test.each<[string, Partial<Message>, string]>([
   ['a sealed file that the server calls "file"', { enc: 1, type: 'file', file_name: 'file' }, '📄 فایل'],
   ['music by its name', { type: 'file', file_name: 'song.MP3' }, '🎵 song.MP3'],
   ['a built-in moving picture', { type: 'image', file_path: '/gifs/fire.svg' }, '🎞 گیف'],
-  ['an answered call', { type: 'call', text: 'voice', duration: 75 }, '📞 تماس صوتی، ۱:۱۵'],
+  ['an answered call', { type: 'call', text: 'voice', duration: 75.9 }, '📞 تماس صوتی، ۱:۱۵'],
   ['a call that was never taken up', { type: 'call', text: 'voice' }, '📞 تماس صوتی'],
   ['a call given up, for who was called', { type: 'call', text: 'video-missed-cancelled' }, '📹 تماس تصویری بی‌پاسخ'],
   ['a call given up, for its caller', { type: 'call', text: 'video-missed-cancelled', sender_id: 7 }, '📹 تماس لغو شد'],

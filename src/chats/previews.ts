@@ -76,7 +76,7 @@ function callLine({ text, duration, sender_id: caller }: Message): string {
   const sign = video ? '📹' : '📞'
   if (!token.includes('missed')) {
     // A middle dot beside Persian digits would read as a zero.
-    return `${sign} ${video ? 'تماس تصویری' : 'تماس صوتی'}${duration && duration > 0 ? `، ${fmtDur(duration)}` : ''}`
+    return `${sign} ${video ? 'تماس تصویری' : 'تماس صوتی'}${duration && duration > 0 ? `، ${fmtDur(Math.floor(duration))}` : ''}`
   }
   if (token.endsWith('-declined')) return `${sign} تماس رد شد`
   if (token.endsWith('-failed')) return `${sign} تماس ناموفق`

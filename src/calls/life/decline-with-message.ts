@@ -41,8 +41,9 @@ function declineWithMessage(): void {
       const send = (text: string): void => {
         if (!text.trim()) return
         overlay.remove()
-        if (Call.gen === gen && Call.status === 'incoming') steps.declineCall()
-        void write(peer, text.trim())
+        const refused = Call.gen === gen && Call.status === 'incoming'
+        if (refused) steps.declineCall()
+        void write(peer, text.trim(), refused)
       }
       for (const row of panel.querySelectorAll<HTMLElement>('[data-words]'))
         row.onclick = () => send(row.dataset.words!)
@@ -55,10 +56,15 @@ function declineWithMessage(): void {
   )
 }
 
-async function write(userId: number, text: string): Promise<void> {
+/** The words answer the call, whose line the caller's app writes once it hears of the refusal. */
+const LINE_MS = 3000
+
+async function write(userId: number, text: string, refused: boolean): Promise<void> {
   try {
     // The chat that is here takes the words without a network too.
-    if (await app.e2eeSendTyped(dmWith(userId) ?? (await app.privateChat(Number(userId))), 'text', text))
+    const chat = dmWith(userId) ?? (await app.privateChat(Number(userId)))
+    if (refused) app._met.set(chat.id, { for: 'text', until: performance.now() + LINE_MS })
+    if (await app.e2eeSendTyped(chat, 'text', text))
       toast(S.socket?.connected ? 'پیام فرستاده شد' : 'منتظرِ اینترنت — خودش فرستاده می‌شود')
   } catch (reason) {
     tellFailure(reason, 'پیام فرستاده نشد')

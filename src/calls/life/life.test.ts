@@ -228,6 +228,20 @@ test.each<[string, () => unknown, () => unknown, string, unknown[]]>([
     [['voice', 5]],
   ],
   [
+    'the line dies, and is waited for in vain',
+    async () => {
+      await ringOut()
+      accepted()
+      steps.markConnected()
+      vi.advanceTimersByTime(7900)
+      Call.peers.get(2)!.brokenAt = performance.now()
+      vi.advanceTimersByTime(60_000)
+    },
+    () => hearCall('ended', { room: 'r1' }),
+    'تماس پایان یافت — ۰:۰۷',
+    [['voice', 7.9]],
+  ],
+  [
     'a ring that is over',
     () => hearCall('incoming', { from: reza, room: 'r1' } as object),
     () => hearCall('ended', { room: 'r1' }),
@@ -386,6 +400,7 @@ test('whoever muted themselves while it rang says so once there is somebody to t
 test('a ring is refused with words while no server answers: they wait in the chat that is here', async () => {
   link.connected = false
   app.e2eeSendTyped = vi.fn(async () => true)
+  app._met = new Map()
   hearCall('incoming', { from: reza, room: 'r5' } as object)
   // Somebody was writing when it rang.
   sheet(html`
@@ -397,6 +412,8 @@ test('a ring is refused with words while no server answers: they wait in the cha
   expect(document.querySelector('.sheet textarea')).not.toBeNull()
   closeSheet()
   expect(app.e2eeSendTyped).toHaveBeenCalledWith(chat, 'text', 'الان نمی‌تونم صحبت کنم.')
+  // The call's own line comes first.
+  expect(app._met.get(chat.id)).toMatchObject({ for: 'text', until: performance.now() + 3000 })
 })
 
 test('who rang while we dialled gives up: our dial goes on', async () => {

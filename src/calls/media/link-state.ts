@@ -13,6 +13,8 @@ declare module '../call' {
     /** Restarts asked for since then, and when the last one was. */
     asked?: number
     askedAt?: number
+    /** Since when the link has been broken, by the page's own clock. */
+    brokenAt?: number | undefined
   }
 }
 
@@ -33,6 +35,7 @@ function onPeerState(peer: CallPeer): void {
   const state = peer.pc.connectionState
   if (state === 'connected') {
     peer.connected = true
+    peer.brokenAt = undefined
     peer.failTimer = stop(peer.failTimer)
     steps.markConnected()
     noteCall()
@@ -40,6 +43,7 @@ function onPeerState(peer: CallPeer): void {
     steps.applyBitrates()
     if (!isGroupCall()) steps.setCallNote('')
   } else if (state === 'failed' || state === 'disconnected') {
+    peer.brokenAt ??= performance.now()
     steps.updateTile(peer)
     if (state === 'failed') scheduleIceRestart(peer)
     if (!isGroupCall() && peer.connected) steps.setCallNote('اتصال ضعیف است — در حال اتصالِ دوباره…')

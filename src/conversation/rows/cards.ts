@@ -54,7 +54,7 @@ export function callWords(message: Message): { title: string; line: string; red:
   const kind = video ? 'تماس تصویری' : 'تماس صوتی'
   const title = `${kind} ${own(message) ? 'خروجی' : 'ورودی'}`
   if (!token.includes('missed'))
-    return { title, line: message.duration ? fmtDur(message.duration) : '', red: false, video }
+    return { title, line: message.duration ? fmtDur(Math.floor(message.duration)) : '', red: false, video }
   const ending = /-(declined|failed|cancelled)$/.exec(token)?.[1] ?? ''
   const line = MISSED[ending]![own(message) ? 0 : 1]
   return line ? { title, line, red: false, video } : { title: `${kind} بی‌پاسخ`, line: CALL_AGAIN, red: true, video }

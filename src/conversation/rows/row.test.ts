@@ -132,7 +132,7 @@ test.each([
   ['voice', ['تماس صوتی خروجی', '۱:۱۵', false], ['تماس صوتی ورودی', '۱:۱۵', false]],
 ])('a call that ended as %s', (text, caller, called) => {
   const words = (sender_id: number): unknown[] => {
-    const { title, line, red } = callWords(said({ type: 'call', text, sender_id, duration: 75 }))
+    const { title, line, red } = callWords(said({ type: 'call', text, sender_id, duration: 75.9 }))
     return [title, line, red]
   }
   expect(words(ME)).toEqual(caller)
