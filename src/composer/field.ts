@@ -32,6 +32,11 @@ export function composerOf(chatId: number | undefined = S.activeChat?.id): Compo
     : undefined
 }
 
+/** On a touch screen Enter begins a new line; elsewhere Shift does that. It also ends a word of an input method. */
+export function enterSends({ key, shiftKey, isComposing }: KeyboardEvent): boolean {
+  return key === 'Enter' && !shiftKey && !isComposing && !navigator.maxTouchPoints
+}
+
 /** As if the user had typed it: the draft, the button and the typing signal follow. */
 export function write(field: HTMLTextAreaElement, words: string): void {
   field.value = words

@@ -6,7 +6,7 @@ import { $ } from '../core/dom'
 import { loadInTurn } from '../core/late'
 import { S } from '../core/state'
 import { draftKeyOf, draftOf, keepDraft, keepRewritten } from './drafts'
-import { composerOf, redraw, showComposer, type Composer } from './field'
+import { composerOf, enterSends, redraw, showComposer, type Composer } from './field'
 import { attachSheet, sheets } from './attach/late-sheets'
 import { mentionAuto, mentionClose, mentionKey, wireMentions } from './mentions'
 import { wirePicker } from './picker'
@@ -71,9 +71,8 @@ function wireField(composer: Composer): void {
   field.onkeydown = event => {
     // Enter also ends a word of an input method.
     if (event.isComposing) return
-    const sends = event.key === 'Enter' && !event.shiftKey && !navigator.maxTouchPoints
     if (mentionKey(event)) event.preventDefault()
-    else if (sends) {
+    else if (enterSends(event)) {
       event.preventDefault()
       // Held down a moment too long, it would also send what the first press brought.
       if (!event.repeat) doSend()

@@ -3,6 +3,7 @@ import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { uiConfirm } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
+import { enterSends } from '../field'
 import type { OneTimeChoice } from './one-time-choices'
 import type { FileExtra } from '../upload/upload-jobs'
 
@@ -13,6 +14,17 @@ export function captionTooLong(chat: Chat, caption: string, { name }: File): boo
   if (app.sealedLen(body) <= app.E2EE_BODY_MAX) return false
   toast('توضیح خیلی طولانی است — کوتاه‌ترش کن یا بقیه را جدا بفرست')
   return true
+}
+
+/** Whoever works by keyboard goes on typing: into the caption, and Enter sends as it does in the chat. On a touch screen the keyboard would cover the picture. */
+export function typeCaption(place: HTMLElement): void {
+  const field = $<HTMLTextAreaElement>('textarea', place)!
+  if (!navigator.maxTouchPoints) field.focus({ preventScroll: true })
+  field.addEventListener('keydown', event => {
+    if (!enterSends(event)) return
+    event.preventDefault()
+    if (!event.repeat) $('[data-send]', place)!.click()
+  })
 }
 
 export function extraOf(caption: string, { ttl }: OneTimeChoice): FileExtra {

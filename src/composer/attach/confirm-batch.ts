@@ -13,7 +13,7 @@ import { captionTooLong } from './caption'
 import { confirmMedia, isMedia } from './confirm-media'
 import { sendFile } from '../upload/file-send'
 import { dropUnsent, keepFile } from '../upload/kept-files'
-import { BUTTONS, CAPTION, fileCard, NOT_SHOWN, sendFrom, wireLeaving } from './send-sheet'
+import { BUTTONS, CAPTION, fileCard, NOT_SHOWN, sendFrom, wireCaption } from './send-sheet'
 import { fileRefusal, UPLOAD_MAX } from '../upload/upload-limit'
 
 const MOST = 20
@@ -107,7 +107,7 @@ function batchSheet(files: File[], chat: Chat): void {
         if (!chosen.size) return closeSheet()
         $('h2', panel)!.textContent = titleFor(chosen.size)
       }
-      wireLeaving(panel)
+      wireCaption(panel)
       $('[data-send]', panel)!.onclick = () => {
         const caption = $<HTMLTextAreaElement>('textarea', panel)!.value.trim()
         const goes = [...chosen.values()]

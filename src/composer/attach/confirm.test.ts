@@ -109,3 +109,26 @@ test.each([
   back()
   await vi.waitFor(() => expect($('#mcOv:not(.leaving), .sheet-overlay, .ui-confirm')).toBeNull())
 })
+
+test.each([
+  ['a photo', () => confirmMedia(file('a.jpg', 'image/jpeg'))],
+  ['a document', () => confirmMedia(file('a.pdf'))],
+  ['several', () => confirmMediaBatch([file('a'), file('b')])],
+])(
+  'at a desk the caption of %s is typed at once, and Enter sends; on a touch screen it waits for a tap',
+  async (_, open) => {
+    const points = vi.spyOn(navigator, 'maxTouchPoints', 'get')
+    for (const touch of [true, false]) {
+      points.mockReturnValue(touch ? 5 : 0)
+      open()
+      const words = $<HTMLTextAreaElement>('textarea')!
+      expect(document.activeElement === words).toBe(!touch)
+      words.value = 'سفر'
+      for (const shiftKey of [true, false])
+        words.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', shiftKey, bubbles: true, cancelable: true }))
+      await vi.waitFor(() => expect(sendFile.mock.calls.length > 0).toBe(!touch))
+    }
+    expect(JSON.stringify(sendFile.mock.calls)).toContain('سفر')
+    expect(new Set(sendFile.mock.calls.map(([sent]) => (sent as File).name)).size).toBe(sendFile.mock.calls.length)
+  },
+)

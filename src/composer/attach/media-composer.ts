@@ -7,7 +7,7 @@ import { dropUrl, urlOf } from '../../core/ui/file-address'
 import { I, icon } from '../../core/ui/icons'
 import { holdFocus, whenGone } from '../../core/ui/layer'
 import { toast } from '../../core/ui/toast'
-import { captionTooLong, extraOf, leaveCaption } from './caption'
+import { captionTooLong, extraOf, leaveCaption, typeCaption } from './caption'
 import { cropFrame } from './crop-frame'
 import { sendFile } from '../upload/file-send'
 import { dropUnsent, keepFile } from '../upload/kept-files'
@@ -95,6 +95,7 @@ export function mediaComposer(file: File, chat: Chat): void {
   `)
   document.body.append(overlay)
   holdFocus(overlay, overlay)
+  typeCaption(overlay)
   keepAboveKeyboard(overlay)
 
   const stage = photo ? photoStage(file, overlay) : videoStage(file, overlay)

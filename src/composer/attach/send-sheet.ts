@@ -9,7 +9,7 @@ import { fileExt } from '../../core/ui/file-kind'
 import { whenGone } from '../../core/ui/layer'
 import { closeSheet, sheet, type SheetOverlay } from '../../core/ui/sheet'
 import { wordsLine } from '../../core/ui/words-line'
-import { captionTooLong, extraOf, leaveCaption } from './caption'
+import { captionTooLong, extraOf, leaveCaption, typeCaption } from './caption'
 import { sendFile } from '../upload/file-send'
 import { dropUnsent, keepFile } from '../upload/kept-files'
 import { transformImage } from './image-work'
@@ -99,7 +99,7 @@ export function sendSheet(file: File, chat: Chat, asFile = false): void {
       const picture = gif ? gifPreview(file, panel) : async () => file
       keepFile(file)
       whenGone(panel.parentElement!, () => dropUnsent(file))
-      wireLeaving(panel)
+      wireCaption(panel)
       $('[data-send]', panel)!.onclick = () => {
         const caption = $<HTMLTextAreaElement>('textarea', panel)!.value.trim()
         if (captionTooLong(chat, caption, file)) return
@@ -111,8 +111,8 @@ export function sendSheet(file: File, chat: Chat, asFile = false): void {
   )
 }
 
-/** Back and a tap on the backdrop ask before a typed caption is lost; the button "cancel" doesn't. */
-export function wireLeaving(panel: HTMLElement): void {
+/** The caption, and the ways out. Back and a tap on the backdrop ask before typed words are lost; the button "cancel" doesn't. */
+export function wireCaption(panel: HTMLElement): void {
   const overlay = panel.parentElement as SheetOverlay
   const leave = (): void => void leaveCaption(panel, closeSheet)
   overlay._back = leave
@@ -120,6 +120,7 @@ export function wireLeaving(panel: HTMLElement): void {
     if (target === overlay) leave()
   }
   $('[data-cancel]', panel)!.onclick = closeSheet
+  typeCaption(panel)
 }
 
 /** The sheet stays until everything is safe on the device. Sent is sent, even if Back closes it before. */
