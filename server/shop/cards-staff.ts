@@ -7,7 +7,7 @@ import { api, control, done, Refusal, type Asked } from '../ground/api'
 import { bodyOf, flag, id, idIn, maybe, oneOf, text, whole, type Check } from '../ground/checks'
 import { seconds } from '../ground/clock'
 import { setting } from '../ground/settings'
-import { note, toman } from '../staff/log'
+import { note, toman, type Deed } from '../staff/log'
 import { cardOf, quoteDays } from './cards'
 import { undoOrder } from './cards-buying'
 import { dollars } from './cards-editing'
@@ -151,14 +151,14 @@ function orderIn(c: Asked): StoredOrder {
   return order
 }
 /** Stands in the staff's log and, in words about them, in the customer's. */
-const log = (c: Asked, order: StoredOrder, action: string, text?: string): void =>
-  note(c, `shop.order_${action}`, { user: accountOf(order.user_id), target: `#${order.id} ${order.item_title}`, text })
+const log = (c: Asked, order: StoredOrder, action: Deed['action'], text?: string): void =>
+  note(c, action, { user: accountOf(order.user_id), target: `#${order.id} ${order.item_title}`, text })
 
 api.post('/admin/service-orders/:id/progress', c => {
   const order = orderIn(c)
   if (isSo(order, 'progress')) return done(c)
   stepOrder(order, 'progress')
-  log(c, order, 'progress')
+  log(c, order, 'shop.order_progress')
   return done(c)
 })
 
@@ -179,7 +179,7 @@ api.post('/admin/service-orders/:id/deliver', async c => {
   const words = [typed.trim(), sellCodes(codes, order.id)].filter(Boolean).join('\n')
   if (!words) throw new Refusal('متنِ تحویل را بنویس')
   stepOrder(order, 'done', { words })
-  log(c, order, 'deliver', `سفارشِ «${order.item_title}» را تحویل گرفت`)
+  log(c, order, 'shop.order_deliver', `سفارشِ «${order.item_title}» را تحویل گرفت`)
   return done(c)
 })
 
@@ -194,7 +194,7 @@ for (const [way, from] of [
     mustBe(order, from)
     if (way === 'refund' && !order.price) throw new Refusal('برای این سفارش پولی پرداخت نشده', 409)
     stepOrder(order, 'rejected', { words: reason.trim() })
-    log(c, order, way, `${toman(order.price)} بابتِ سفارشِ «${order.item_title}» پس گرفت`)
+    log(c, order, `shop.order_${way}`, `${toman(order.price)} بابتِ سفارشِ «${order.item_title}» پس گرفت`)
     return done(c)
   })
 }
@@ -204,7 +204,7 @@ api.post('/admin/service-orders/:id/decline', async c => {
   const { reason } = await bodyOf(c, { reason: text(300) })
   if (isSo(order, 'declined', reason.trim())) return done(c)
   stepOrder(order, 'declined', { words: reason.trim() })
-  log(c, order, 'decline', `برای «${order.item_title}» جوابِ رد گرفت`)
+  log(c, order, 'shop.order_decline', `برای «${order.item_title}» جوابِ رد گرفت`)
   return done(c)
 })
 
@@ -233,7 +233,7 @@ api.post('/admin/service-orders/:id/quote', async c => {
   if (was !== undefined && was !== order.price)
     throw new Refusal(`مدیرِ دیگری همین حالا ${toman(order.price)} اعلام کرد — فهرست را دوباره ببین`, 409)
   stepOrder(order, 'quoted', { price: named, words: words.trim() })
-  log(c, order, 'quote', `برای «${order.item_title}» قیمت گرفت: ${toman(named)}`)
+  log(c, order, 'shop.order_quote', `برای «${order.item_title}» قیمت گرفت: ${toman(named)}`)
   return c.json({ price: named })
 })
 

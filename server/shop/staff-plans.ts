@@ -89,7 +89,8 @@ api.patch('/admin/plans/:id', async c => {
   const plan = planIn(c)
   const given = (await c.req.json<object | null>().catch(() => null)) ?? {}
   // The switch in the list of plans sends `active` alone.
-  if (Object.keys(given).join() === 'active') plan.active = (await bodyOf(c, { active: flag })).active ? 1 : 0
+  const isSwitch = Object.keys(given).join() === 'active'
+  if (isSwitch) plan.active = (await bodyOf(c, { active: flag })).active ? 1 : 0
   else {
     const { rev, ...sent } = await bodyOf(c, { ...PLAN, rev: maybe(whole()) })
     const changed = { ...plan, ...stored(sent) }
@@ -99,7 +100,7 @@ api.patch('/admin/plans/:id', async c => {
     Object.assign(plan, changed)
   }
   plan.rev = (plan.rev ?? 0) + 1
-  note(c, 'admin.plan_edit', { target: plan.title })
+  note(c, isSwitch ? `admin.plan_${plan.active ? 'on' : 'off'}` : 'admin.plan_edit', { target: plan.title })
   return done(c)
 })
 
@@ -183,7 +184,7 @@ function codeIn(c: Asked): ReturnType<typeof discountCodes>[number] {
 api.patch('/admin/discounts/:id', async c => {
   const code = codeIn(c)
   code.active = (await bodyOf(c, { active: flag })).active ? 1 : 0
-  note(c, 'admin.discount_edit', { target: code.code })
+  note(c, `admin.discount_${code.active ? 'on' : 'off'}`, { target: code.code })
   return done(c)
 })
 api.delete('/admin/discounts/:id', c => {

@@ -3,7 +3,7 @@ import { accountOf, admin, type Account } from '../accounts/accounts'
 import { api, done, Refusal, type Asked } from '../ground/api'
 import { bodyOf, fields, flag, idIn, maybe, telling, whole } from '../ground/checks'
 import { seconds } from '../ground/clock'
-import { note } from '../staff/log'
+import { note, type Deed } from '../staff/log'
 import { REPEAT_S } from '../staff/repeats'
 import { allEntries } from './ledger'
 import { clientOf, GB, newLinks, panelReady, type PanelClient } from './panel'
@@ -37,9 +37,9 @@ async function ready(service: StoredService): Promise<void> {
 }
 
 /** Stands in the log of the service's owner, after its name. */
-function log(c: Asked, action: string, { user_id, email }: StoredService, what: string): void {
+function log(c: Asked, action: Deed['action'], { user_id, email }: StoredService, what: string): void {
   const user = accountOf(user_id)
-  note(c, `admin.svc_${action}`, { ...(user && { user }), target: email, text: `سرویسِ ${email} ${what}` })
+  note(c, action, { ...(user && { user }), target: email, text: `سرویسِ ${email} ${what}` })
 }
 
 api.get('/admin/services/:id/live', async c => {
@@ -80,7 +80,7 @@ api.post('/admin/services/:id/toggle', async c => {
   const off = isPaidBack(service) ? 'refunded' : 'disabled'
   if (enable && service.status === 'refunded') service.price = 0
   service.status = enable ? 'active' : off
-  log(c, 'toggle', service, enable ? 'روشن شد' : 'خاموش شد')
+  log(c, 'admin.svc_toggle', service, enable ? 'روشن شد' : 'خاموش شد')
   return done(c)
 })
 
@@ -126,7 +126,7 @@ api.post('/admin/services/:id/renew', async c => {
       key,
       () => {
         extend(service, add_days, add_gb)
-        log(c, 'renew', service, `${size(add_gb, add_days)} بیشتر شد`)
+        log(c, 'admin.svc_renew', service, `${size(add_gb, add_days)} بیشتر شد`)
         return {}
       },
       () => ready(service),
@@ -166,7 +166,7 @@ api.post('/admin/services/:id/edit', async c => {
   wake(service, client)
   log(
     c,
-    'edit',
+    'admin.svc_edit',
     service,
     `${gb ? `${gb.toLocaleString('fa')} گیگ` : 'نامحدود'} و ${days ? `${days.toLocaleString('fa')} روزه` : 'بدونِ انقضا'} شد`,
   )
@@ -177,7 +177,7 @@ api.post('/admin/services/:id/reset', async c => {
   const { service } = serviceIn(c)
   await ready(service)
   onPanel(service).used = 0
-  log(c, 'reset', service, 'مصرفش صفر شد')
+  log(c, 'admin.svc_reset', service, 'مصرفش صفر شد')
   return done(c)
 })
 
@@ -185,7 +185,7 @@ api.post('/admin/services/:id/rotate', async c => {
   const { service } = serviceIn(c)
   await ready(service)
   newLinks(onPanel(service))
-  log(c, 'rotate', service, 'لینکِ تازه گرفت')
+  log(c, 'admin.svc_rotate', service, 'لینکِ تازه گرفت')
   return done(c)
 })
 
@@ -196,7 +196,7 @@ api.post('/admin/services/:id/delete', async c => {
   if (service.status !== 'deleted') {
     needAsSeen(service, from)
     endService(service)
-    log(c, 'delete', service, 'حذف شد')
+    log(c, 'admin.svc_delete', service, 'حذف شد')
   }
   return done(c)
 })

@@ -1,5 +1,6 @@
 // @vitest-environment node
 import { beforeAll, expect, test } from 'vitest'
+import { auditLabel } from '../../src/admin/registry/audit-labels'
 import { ask, trialServer, type Newcomer } from '../ground/trial'
 import { staff } from '../staff/staff.fixture'
 import '../chats'
@@ -182,6 +183,10 @@ test('a code is made once, used, switched off', async () => {
   expect(await price()).toBe(40_000)
   await ask(`PATCH /admin/discounts/${id}`, { as: boss, body: { active: false } })
   expect(await price()).toBeUndefined()
+  await ask(`DELETE /admin/discounts/${id}`, { as: boss })
+  const { audit } = (await ask<{ audit: { action: string; target: string }[] }>('GET /admin/audit', { as: boss })).body
+  const told = audit.filter(({ target }) => target === 'YALDA').map(({ action }) => auditLabel(action))
+  expect(told).toEqual(['حذف کد تخفیف', 'خاموش کردن کد تخفیف', 'کد تخفیف تازه'])
 })
 
 test('rates and shelves reach the store', async () => {

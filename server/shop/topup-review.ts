@@ -8,7 +8,7 @@ import { tell } from '../ground/realtime'
 import { amount as settingOf, declareSettings, isOn } from '../ground/settings'
 import { saveSoon } from '../ground/state'
 import { alertStaff } from '../staff/alerts'
-import { note, toman } from '../staff/log'
+import { note, toman, type Deed } from '../staff/log'
 import { isNumber, isSwitch, staffSettings } from '../staff/settings'
 import { deposit, onDeposit } from './coins'
 import { enter } from './ledger'
@@ -28,7 +28,7 @@ interface Decision {
   reason?: string | undefined
 }
 /** Who decided: a member of staff by a request, or the server itself under an action's name. */
-type Reviewer = { label: string } & ({ c: Asked } | { action: string })
+type Reviewer = { label: string } & ({ c: Asked } | { action: Deed['action'] })
 
 /** The money would reach nobody. Somebody may have paid all the same, so it waits for staff. */
 const isOfClosed = ({ user_id }: Topup): boolean => !!accountOf(user_id)?.closed

@@ -1,4 +1,5 @@
 // What happens to people's accounts and what staff do: one log, from which both the users' and the staff's is read.
+import type { DeedName } from '../../src/admin/registry/audit-labels'
 import type { Account } from '../accounts/accounts'
 import { loginOf } from '../accounts/sessions'
 import { addressOf, type Asked } from '../ground/api'
@@ -8,8 +9,8 @@ import { longList, onLoad } from '../ground/state'
 export interface Deed {
   id: number
   at: number
-  /** Family and action: "wallet.topup_request". */
-  action: string
+  /** Family and action. */
+  action: DeedName
   /** What it was done to, in short. */
   target: string
   /** Who did it; nobody when the server did it by itself. */
@@ -45,7 +46,7 @@ const CATEGORIES: [beginning: string, cat: NonNullable<Deed['cat']>][] = [
   ['contacts.', 'social'],
   ['report.', 'social'],
 ]
-const categoryOf = (action: string): NonNullable<Deed['cat']> =>
+const categoryOf = (action: DeedName): NonNullable<Deed['cat']> =>
   CATEGORIES.find(([beginning]) => action.startsWith(beginning))?.[1] ?? 'admin'
 
 export interface Told {
@@ -72,7 +73,7 @@ export function toman(amount: number): string {
 /** `c` is the request that did it; without one the server did it by itself. Never put a secret into it. */
 export function note(
   c: Asked | undefined,
-  action: string,
+  action: DeedName,
   { by, user, target = '', text, cat = categoryOf(action) }: Told = {},
 ): void {
   const login = c && loginOf(c)

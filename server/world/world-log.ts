@@ -14,7 +14,7 @@ const DAY = 24 * HOUR
 const LATELY: [
   ago: number,
   username: string,
-  action: string,
+  action: Deed['action'],
   cat: NonNullable<Deed['cat']>,
   text: string,
   device: string,

@@ -1,14 +1,16 @@
-// What each kind of deed is called in the logs.
+// What each kind of deed is called in the logs. The server notes none that lacks its words here.
 
-export const AUDIT_LABELS: Record<string, string> = {
+const AUDIT_LABELS = {
   'auth.login': 'ورود',
   'auth.login_failed': 'ورود ناموفق',
   'auth.register': 'ثبت‌نام',
   'auth.password_change': 'تغییر رمز',
+  'auth.logout_others': 'خروج از دستگاه‌های دیگر',
   'auth.admin_grant': 'دسترسیِ مدیر داده شد',
   'auth.password_recovered': 'بازیابی رمز با کد',
   'auth.password_reset': 'رمز تازه با پیامک',
   'auth.recovery_code_issued': 'ساخت کد بازیابی',
+  'auth.recovery_review': 'بررسی درخواست بازیابی',
   'privacy.update': 'تغییر حریم خصوصی',
   'user.block': 'مسدود کردن کاربر دیگر',
   'user.unblock': 'رفع مسدودی کاربر دیگر',
@@ -24,8 +26,23 @@ export const AUDIT_LABELS: Record<string, string> = {
   'admin.export': 'خروجی اکسل',
   'admin.logout_all': 'خروج کاربر از همهٔ دستگاه‌ها',
   'admin.panel_delete': 'حذف پنل',
+  'admin.panel_add': 'پنل تازه',
+  'admin.panel_edit': 'ویرایش پنل',
+  'admin.plan_add': 'پلن تازه',
+  'admin.plan_edit': 'ویرایش پلن',
+  'admin.plan_on': 'روشن کردن پلن',
+  'admin.plan_off': 'خاموش کردن پلن',
+  'admin.plan_delete': 'حذف پلن',
+  'admin.discount_add': 'کد تخفیف تازه',
+  'admin.discount_edit': 'تغییر کد تخفیف',
+  'admin.discount_on': 'روشن کردن کد تخفیف',
+  'admin.discount_off': 'خاموش کردن کد تخفیف',
+  'admin.discount_delete': 'حذف کد تخفیف',
+  'admin.move_unlock': 'باز کردن جابه‌جایی سرور',
   'admin.reseller_config': 'تنظیم نماینده',
   'admin.reset_password': 'رمز تازه برای کاربر',
+  'admin.sticker_pack': 'پک استیکر تازه',
+  'admin.sticker_pack_delete': 'حذف پک استیکر',
   'admin.sticker_share': 'اشتراک استیکر کاربر',
   'admin.svc_delete': 'حذف سرویس',
   'admin.svc_edit': 'ویرایش سرویس',
@@ -45,16 +62,33 @@ export const AUDIT_LABELS: Record<string, string> = {
   'vpn.service_delete': 'حذف سرویس',
   'vpn.manual_config': 'ساخت کانفیگ دستی',
   'wallet.topup_request': 'درخواست شارژ',
+  'wallet.topup_approve': 'تأیید شارژ',
+  'wallet.topup_reject': 'رد شارژ',
   'wallet.admin_adjust': 'تنظیم دستی کیف‌پول',
   'wallet.topup_auto': 'شارژ خودکار با رمزارز',
   'wallet.topup_autoapprove': 'تأییدِ خودکارِ رسید',
   'report.create': 'گزارش تخلف',
   'report.resolve': 'رسیدگی به گزارش',
+  'chat.call': 'تماس',
   'chat.member_removed': 'حذف عضو گفتگو',
   'chat.owner_left': 'خروج سازندهٔ گفتگو',
   'chat.settings': 'تغییر تنظیمات گفتگو',
   'contacts.sync_key_rotated': 'تعویض کلید مخاطبین',
   'shop.service_request': 'درخواست خدمات',
+  'shop.service_paid': 'پرداخت سفارش خدمات',
+  'shop.service_canceled': 'لغو سفارش خدمات',
+  'shop.order_progress': 'شروع کار روی سفارش',
+  'shop.order_deliver': 'تحویل سفارش',
+  'shop.order_reject': 'رد سفارش',
+  'shop.order_refund': 'بازگشت پول سفارش',
+  'shop.order_decline': 'جواب رد به درخواست قیمت',
+  'shop.order_quote': 'قیمت دادن به سفارش',
+  'shop.card_new': 'کارت خدمات تازه',
+  'shop.card_save': 'ویرایش کارت خدمات',
+  'shop.card_delete': 'حذف کارت خدمات',
+  'shop.codes_add': 'افزودن کد به انبار',
+  'shop.codes_clear': 'خالی کردن انبار کدها',
+  'shop.code_delete': 'حذف کد از انبار',
   'pro.buy': 'خرید اشتراک پرو',
   'pro.grant': 'هدیهٔ پرو',
   'pro.revoke': 'لغو پرو',
@@ -67,9 +101,12 @@ export const AUDIT_LABELS: Record<string, string> = {
   'tunnel.add': 'افزودن تونل',
   'tunnel.frpc': 'تونلِ مسنجر',
   'tunnel.start': 'شروع تونل',
+  'tunnel.stop': 'توقف تونل',
+  'tunnel.delete': 'حذف تونل',
 }
+export type DeedName = keyof typeof AUDIT_LABELS
 
-/** For what has no name of its own; the first that fits counts. */
+/** For older records that have no words of their own; the first that fits counts. */
 const FAMILIES: [beginning: string, label: string][] = [
   ['wallet.topup_', 'شارژِ کیف‌پول'],
   ['admin.bulk_', 'عملیاتِ گروهی'],
@@ -89,6 +126,6 @@ const FAMILIES: [beginning: string, label: string][] = [
 
 export function auditLabel(code: string): string {
   return Object.hasOwn(AUDIT_LABELS, code)
-    ? AUDIT_LABELS[code]!
+    ? AUDIT_LABELS[code as DeedName]
     : (FAMILIES.find(([beginning]) => code.startsWith(beginning))?.[1] ?? code)
 }

@@ -103,7 +103,7 @@ test.each([
 
 test.each([
   ['wallet.topup_request', 'درخواست شارژ'],
-  ['wallet.topup_reject', 'شارژِ کیف‌پول'],
+  ['wallet.topup_other', 'شارژِ کیف‌پول'],
   ['admin.bulk_ban', 'عملیاتِ گروهی'],
   ['admin.other', 'کارِ مدیر'],
   ['constructor', 'constructor'],
