@@ -676,3 +676,12 @@ test('a file whose chat is gone waits for a tap in its sender’s own notes', as
   page.first().retry()
   await soon(() => expect(emitted).toMatchObject([{ chat_id: 9 }]))
 })
+
+test('a film that the device didn’t have in full when the app was killed is asked for again, once', async () => {
+  const page = await openPage()
+  const jobs = await import('./upload-jobs')
+  await jobs.upJobSave({ ...jobOfEarlier(Date.now()), file: undefined, bytes: 'half', name: 'سفر.mp4' })
+  await page.resume()
+  expect(document.querySelector('.toast')?.textContent).toContain('«سفر.mp4»')
+  expect(await jobs.savedJobs()).toEqual([])
+})

@@ -2,6 +2,7 @@
 import { app } from '../../core/app'
 import { deviceMemory } from '../../core/device'
 import { randomBytes } from '../../core/pure/bytes'
+import { offKeys } from '../../core/net/offline'
 import { S, signedIn } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 import { keepLostNotes, findNotes } from '../recording/kept-notes'
@@ -76,6 +77,12 @@ async function goOn(tempId: number, unlock: () => void): Promise<void> {
   // Read again: the tab that had it before may just have finished it.
   const job = await readJob(tempId)
   const file = job && (await fileOf(job))
+  if (job && !file && !job.sent && (await offKeys('files'))) {
+    // The app was closed before the device had all of it. A database that doesn't open tells nothing.
+    toast(`«${job.name}» هنوز کامل روی گوشی نبود که برنامه بسته شد — دوباره بفرستش`)
+    await upJobDel(job)
+    return unlock()
+  }
   // Another tab may have begun the chat since this one's list was read.
   if (job && S.chatsAt === 0 && !S.chats.some(({ id }) => id === job.chatId)) await app.refreshChats()
   const chat = S.chats.find(({ id }) => id === job?.chatId)
