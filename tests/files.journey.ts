@@ -252,6 +252,7 @@ test('killed a moment after the tap on “send”, the app sends an album whole 
 
   await server.down()
   await again.reload()
+  await again.waitForFunction(() => vesk.S.chats.length)
   await again.evaluate(id => {
     void vesk.app.openChat(id)
   }, chat)
