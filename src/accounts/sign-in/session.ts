@@ -34,7 +34,8 @@ export async function enterAccount(
   password: string,
   then?: () => void,
 ): Promise<void> {
-  const replaces = signedIn() && S.me!.id !== user.id
+  // Behind the maintenance screen there may be no app to go on with.
+  const replaces = (signedIn() && S.me!.id !== user.id) || !!$('#maintScreen')
   setAuthToken(token)
   saveCredential(username, password)
   if (replaces) return replaceAccount(user, password)

@@ -6,6 +6,7 @@ import { $, $$ } from '../../core/dom'
 import { offGet, offPut } from '../../core/net/offline'
 import { ACCOUNTS } from '../../core/net/roster'
 import { GUEST_ME, S, type User } from '../../core/state'
+import { showMaintenance } from '../../core/ui/maintenance'
 import { closeSheet } from '../../core/ui/sheet'
 import type { Chat } from '../../chats/types'
 import { e2eeSetup, upgradeAccount } from '../keys/account-key'
@@ -210,6 +211,19 @@ test('another account starts a page of its own, after its key had the password',
   )
   expect(wanted).not.toHaveBeenCalled()
   S.socket = null
+})
+
+test('the maintenance screen leads to the sign-in, which ends in a fresh page: nothing behind that screen goes on', async () => {
+  const reload = vi.spyOn(location, 'reload').mockImplementation(() => undefined)
+  fakeServer({ '/auth/params': {}, '/login': { user: sara } })
+  app.authSheet = authSheet
+  showMaintenance()
+  $('#maintScreen [data-admin]')!.click()
+  fill({ a3_user: 'sara', a3_pass: 'secret' })
+  send()
+  await vi.waitFor(() => expect(reload).toHaveBeenCalledOnce())
+  expect([vi.mocked(e2eeSetup).mock.calls, vi.mocked(app.connectSocket).mock.calls]).toEqual([[['secret']], []])
+  $('#maintScreen')!.remove()
 })
 
 test.each([
