@@ -118,7 +118,8 @@ function believeOldReceipts(): void {
   const before = seconds() - settingOf('receipt_autoapprove_min') * 60
   const most = settingOf('receipt_autoapprove_max') || Infinity
   for (const topup of allTopups()) {
-    if (isOpen(topup) && !isOfClosed(topup) && topup.receipt_path && topup.created_at <= before && topup.amount <= most)
+    const { receipt_path, receipt_at = topup.created_at, amount } = topup
+    if (isOpen(topup) && !isOfClosed(topup) && receipt_path && receipt_at <= before && amount <= most)
       review(topup, { approve: true }, { label: 'تأییدِ خودکار', action: 'wallet.topup_autoapprove' })
   }
 }

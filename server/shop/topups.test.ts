@@ -95,17 +95,25 @@ test('closing a request removes its receipt and makes room for a new one', async
   expect((await request(mina)).status).toBe(200)
 })
 
-test('a receipt that nobody looks at is believed in time, up to a sum', async () => {
+test('a receipt that nobody looks at is believed in time, which begins when it comes, up to a sum', async () => {
   await set({ receipt_autoapprove: 1, receipt_autoapprove_min: 15, receipt_autoapprove_max: 100_000 })
   const [small, large, unproved] = [await customer('small'), await customer('large'), await customer('unproved')]
   await send(small, (await request(small)).body.id, 'receipt', PNG)
   await send(large, (await request(large, { amount: 200_000 })).body.id, 'receipt', PNG)
-  await request(unproved)
+  const { id } = (await request(unproved)).body
   await pass(10 * 60)
   expect(balanceOf(small)).toBe(0)
   await pass(6 * 60)
   await expect.poll(() => balanceOf(small)).toBe(50_000)
   expect([balanceOf(large), balanceOf(unproved)]).toEqual([0, 0])
+  for (const waits of [10, 6]) {
+    // A clearer picture has to be looked at, too.
+    await send(unproved, id, 'receipt', PNG)
+    await pass(waits * 60)
+    expect(balanceOf(unproved)).toBe(0)
+  }
+  await pass(10 * 60)
+  await expect.poll(() => balanceOf(unproved)).toBe(50_000)
 })
 
 test('money for a closed account reaches nobody: neither staff nor the clock nor the chain can approve it, only staff refuse it', async () => {

@@ -26,6 +26,8 @@ export interface Topup {
   crypto_amount?: string
   status: 'pending' | 'approved' | 'rejected'
   receipt_path?: string
+  /** When that picture came. */
+  receipt_at?: number
   receipt_text?: string
   txid?: string
   created_at: number
@@ -205,7 +207,11 @@ api.post('/wallet/topup/:id/receipt', async c => {
     // Staff may have decided while the picture came in.
     const { topup } = myTopup(c)
     const before = topup.receipt_path
-    Object.assign(topup, { receipt_path: file_path, receipt_text: maybe(text(500))(receipt_text) })
+    Object.assign(topup, {
+      receipt_path: file_path,
+      receipt_at: seconds(),
+      receipt_text: maybe(text(500))(receipt_text),
+    })
     dropFiles(before)
     if (!before) alertStaff('درخواست شارژ', toman(topup.amount), me.id)
     return done(c)

@@ -19,7 +19,7 @@ import {
   settingsWriter,
   type ServerSettings,
 } from '../kit'
-import type { AdminTopup, AutoApproval, TopupList } from './topup-records'
+import { lookedAtFrom, type AdminTopup, type AutoApproval, type TopupList } from './topup-records'
 
 const USUAL_MINUTES = 15
 
@@ -68,7 +68,7 @@ function sureOf(
   const before = serverNow() - Number(min) * 60
   const most = Number(max) || Infinity
   const due = waiting.filter(
-    ({ receipt_path, created_at, amount, closed }) => receipt_path && !closed && created_at <= before && amount <= most,
+    topup => topup.receipt_path && !topup.closed && lookedAtFrom(topup) <= before && topup.amount <= most,
   )
   return (
     on !== '1' ||

@@ -4,7 +4,7 @@ import { faNum, fmtRial, fmtToman } from '../../core/format'
 import { attributes, html, type Markup } from '../../core/markup'
 import { I } from '../../core/ui/icons'
 import { admAgo, admCopyBtn, admQueueCard, admSrv } from '../kit'
-import type { AdminTopup, AutoApproval, TopupStatus } from './topup-records'
+import { lookedAtFrom, type AdminTopup, type AutoApproval, type TopupStatus } from './topup-records'
 
 const MINUTE = 60
 
@@ -55,7 +55,7 @@ export function topupCard(topup: AdminTopup, status: TopupStatus, auto: AutoAppr
     created_at: at,
     reviewed_at: reviewed,
   } = topup
-  const due = at + auto.min * MINUTE
+  const due = lookedAtFrom(topup) + auto.min * MINUTE
   const isPending = status === 'pending'
   return admQueueCard({
     user: { ...topup, id: topup.user_id },

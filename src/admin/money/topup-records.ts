@@ -22,10 +22,15 @@ export interface AdminTopup {
   txid?: string
   receipt_text?: string
   receipt_path?: string
+  /** Absent where it came with the request. */
+  receipt_at?: number
   reviewer_label?: string
   created_at: number
   reviewed_at?: number
 }
+
+/** From then on staff have their time to look at the receipt. */
+export const lookedAtFrom = ({ receipt_at, created_at }: AdminTopup): number => receipt_at ?? created_at
 
 /** What happens to receipts that nobody looks at. */
 export interface AutoApproval {

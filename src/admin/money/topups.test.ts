@@ -133,6 +133,8 @@ test('a card says what the statement is searched for, and when the server decide
     topup(2, { receipt_path: undefined, pay_rial: undefined }),
     topup(3, { method: 'crypto', crypto_cur: 'TON', txid: '0xabc', receipt_path: undefined }),
     topup(4, { closed: true }),
+    // The picture came long after the request.
+    topup(5, { created_at: NOW - 3600, receipt_at: NOW - 60 }),
   ])
   expect(card(1)!.querySelector('[data-adm-copy]')!.getAttribute('data-adm-copy')).toBe('500123')
   expect(card(1)!.textContent).toContain('⏳ تأییدِ خودکار همین حالا')
@@ -152,6 +154,7 @@ test('a card says what the statement is searched for, and when the server decide
     false,
     true,
   ])
+  expect(card(5)!.textContent).toContain('⏳ تأییدِ خودکار تا حدود ۱۴ دقیقهٔ دیگر')
   expect(admAaText(NOW + 61)).toBe('⏳ تأییدِ خودکار تا حدود ۲ دقیقهٔ دیگر')
   $('img', card(1)!)!.dispatchEvent(new Event('error'))
   expect($('.adm-receipt', card(1)!)!.textContent).toBe('عکس باز نشد')
@@ -192,7 +195,7 @@ test('automatic approval: an empty time is the usual one, the closed head says w
   await tap('[data-save-auto]')
   expect([$('#aaFold summary > span')!.textContent, $('#aaFold summary > .on')]).toEqual(['خاموش', null])
 
-  // Without a receipt, too young, or of an account that is closed, they wait on.
+  // Without a receipt, or with one that has only come, too young, or of an account that is closed, they wait on.
   const old = { created_at: NOW - 15 * 60 }
   topups.push(
     topup(1, old),
@@ -200,6 +203,7 @@ test('automatic approval: an empty time is the usual one, the closed head says w
     topup(3, { ...old, receipt_path: undefined }),
     topup(4),
     topup(5, { ...old, closed: true }),
+    topup(6, { ...old, receipt_at: NOW - 60 }),
   )
   for (const yes of [false, true]) {
     if (!yes) await tap('#aaOn')
