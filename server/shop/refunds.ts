@@ -73,7 +73,7 @@ api.post('/admin/services/:id/refund', async c => {
   const client = clientOf(service.id)
   if (client) client.enabled = false
   tell(owner.id, 'wallet:updated', { amount: 0 })
-  push(owner.id, { title: 'پولِ سرویست برگشت', body: `${toman(sum)} به کیف پولت برگشت` })
+  push(owner.id, { title: 'پولِ سرویست برگشت', body: `${toman(sum)} به کیف پولت برگشت`, go: 'wallet' })
   note(c, 'admin.refund', {
     user: owner,
     target: service.email,

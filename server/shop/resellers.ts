@@ -64,7 +64,11 @@ function decide(c: Asked, userId: number, approve: boolean): void {
   if (decided !== 'pending') throw new Refusal('این درخواست قبلاً بررسی شده', 409)
   request.status = approve ? 'approved' : 'rejected'
   if (approve) setRole(c, person, 'reseller')
-  push(userId, { title: 'درخواست نمایندگی', body: approve ? 'درخواستت تأیید شد 🎉' : 'درخواستت تأیید نشد' })
+  push(userId, {
+    title: 'درخواست نمایندگی',
+    body: approve ? 'درخواستت تأیید شد 🎉' : 'درخواستت تأیید نشد',
+    go: 'home',
+  })
   note(c, 'reseller.review', {
     user: person,
     target: person.username,

@@ -53,7 +53,7 @@ function review(topup: Topup, { approve, reason = '' }: Decision, by: Reviewer):
   } else {
     const title = 'درخواست شارژ رد شد'
     const body = reason || 'برای پیگیری به پشتیبانی پیام بده'
-    push(owner.id, { title, body })
+    push(owner.id, { title, body, go: 'wallet' })
     // Who looks at the app gets no push.
     tell(owner.id, 'wallet:updated', { amount: 0, refused: `${title}: ${body}` })
   }

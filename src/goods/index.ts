@@ -1,6 +1,7 @@
 import { announce } from '../core/announce'
 import { offer } from '../core/app'
 import { $ } from '../core/dom'
+import { uncover } from '../core/frame/uncover'
 import { late } from '../core/late'
 
 const goods = late(() => import('./room').catch(() => import('./room?spare') as Promise<typeof import('./room')>))
@@ -24,6 +25,8 @@ offer(offered)
 
 announce({
   late: goods.load,
-  destinations: { openSvcOrder: (id: number | string) => offered.openServiceOrder(Number(id)) },
+  destinations: {
+    openSvcOrder: (id: number | string) => uncover(() => offered.openServiceOrder(Number(id))),
+  },
   events: { 'svc:order': async (news: import('./orders/news').OrderNews) => (await goods.load()).hearOrder(news) },
 })

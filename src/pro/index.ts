@@ -1,5 +1,6 @@
 import { announce } from '../core/announce'
 import { offer } from '../core/app'
+import { uncover } from '../core/frame/uncover'
 import { late } from '../core/late'
 
 const room = late(() => import('./room'))
@@ -32,5 +33,5 @@ offer(pro)
 announce({
   late: room.load,
   events: { 'pro:notice': async (notice: never) => (await room.load()).proOnNotice(notice) },
-  destinations: { openPro: () => void pro.openProPage() },
+  destinations: { openPro: () => uncover(pro.openProPage) },
 })

@@ -34,7 +34,7 @@ offer(store)
 
 announce({
   sections: {
-    home: { draw: renderShopHome },
+    home: { draw: renderShopHome, linked: true },
     store: { draw: shop.page('renderShopStore'), maintained: ['store', 'فروشگاه'], linked: true },
     myconfigs: { draw: shop.page('renderMyConfigs'), maintained: ['configs', 'کانفیگ‌های من'], linked: true },
     wallet: { draw: shop.page('renderWallet'), maintained: ['wallet', 'کیف‌پول'], linked: true },

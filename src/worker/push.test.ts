@@ -176,6 +176,11 @@ test.each([
     { message: 'openSvcOrder', value: 4, address: '/?svc_order=4' },
   ],
   [{ go: 'support' }, { message: 'openSection', value: 'support', address: '/?section=support' }],
+  [{ go: 'home' }, { message: 'openSection', value: 'home', address: '/?section=home' }],
+  [
+    { chat_id: 9, message_id: 4, mention: '9:4' },
+    { message: 'openMention', value: '9:4', address: '/?mention=9%3A4' },
+  ],
   [{ chat_id: 0, go: 'admin' }, undefined],
   [{}, undefined],
 ])('a tap on %o leads to %o', (notice, way) => expect(wayOf(notice)).toEqual(way))

@@ -39,10 +39,17 @@ export function screenCovered(): 'lock' | 'gate' | false {
   return !!$('.gate-ov, :root:not(.call-up) .upd-modal, .boot-fail, #maintScreen') && 'gate'
 }
 
+const allLayers = (): Layer[] => [...announcedAs('layers').flat(), ...CORE_LAYERS]
+
+/** Closes what lies over the pages; a call goes on in its bar. */
+export function closeOverPages(): void {
+  for (const { place, close } of allLayers()) if (['call', 'sheet', 'menu', 'viewer'].includes(place)) close()
+}
+
 /** True when something was closed. */
 export function closeTopLayer(): boolean {
   const cover = screenCovered()
-  const reached = [...announcedAs('layers').flat(), ...CORE_LAYERS].filter(
+  const reached = allLayers().filter(
     ({ reach }) => !cover || reach === 'lock' || (cover === 'gate' && reach === 'gate'),
   )
   return PLACES.some(place => reached.some(layer => layer.place === place && layer.close()))
