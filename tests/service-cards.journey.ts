@@ -17,6 +17,7 @@ async function shopper(context: BrowserContext, page: Page, money: number): Prom
   await openShelf(page)
 }
 async function openShelf(page: Page): Promise<void> {
+  await page.waitForFunction(() => 'vesk' in globalThis)
   await page.evaluate(() => {
     vesk.S.storeSectionNext = 'services'
     vesk.switchTab('store')
@@ -76,6 +77,7 @@ test('three years of music cost to the Toman what the sheet says; a lost answer 
   await expect(page.locator('.talk')).toContainText('کِی آماده است؟')
   await page.reload()
   await page.locator('.home').waitFor()
+  await page.waitForFunction(() => 'vesk' in globalThis)
   await page.evaluate(id => vesk.app.openServiceOrder(id), made[0]!.id)
   await expect(page.locator('.goods-row')).toHaveCount(2)
 })
