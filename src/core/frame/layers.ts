@@ -43,7 +43,7 @@ const allLayers = (): Layer[] => [...announcedAs('layers').flat(), ...CORE_LAYER
 
 /** Closes what lies over the pages; a call goes on in its bar. */
 export function closeOverPages(): void {
-  for (const { place, close } of allLayers()) if (['call', 'sheet', 'menu', 'viewer'].includes(place)) close()
+  for (const layer of allLayers()) if (['call', 'sheet', 'menu', 'viewer'].includes(layer.place)) layer.close()
 }
 
 /** True when something was closed. */
