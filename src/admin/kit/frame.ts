@@ -1,7 +1,10 @@
 // The frame that every tool of the console stands in: its head, a body that scrolls, and a foot with what it does.
 import { announce } from '../../core/announce'
 import { $, $$ } from '../../core/dom'
+import { wordsOf } from '../../core/failures'
 import { NOTHING, attributes, fill, html, nodes, type Markup } from '../../core/markup'
+import type { ApiError } from '../../core/net/api'
+import { saidNo } from '../../core/net/purchases'
 import { onNet } from '../../core/net/status'
 import { beginOpening } from '../../core/opening'
 import { S } from '../../core/state'
@@ -11,6 +14,7 @@ import { failedState } from '../../core/ui/states'
 import { besideList } from './desk'
 import { admSnap } from './guard'
 import { carried, markOld } from './renewing'
+import { seekAgain } from './sought'
 import { admLeave, admRe } from './stack'
 import { ADM, arrive, openSheet, type KitOverlay } from './state'
 import { keepWords } from './unfinished'
@@ -140,8 +144,8 @@ export async function admLoad<Data>(
   if (!opened) return null
   const overlay = opened
   const panel = overlay.firstElementChild as HTMLElement
-  const scroll = ADM.scroll
-  ADM.scroll = 0
+  const { scroll, sought } = ADM
+  Object.assign(ADM, { scroll: 0, sought: [] })
   const body = $('.adm-sh-b', panel)!
   const foot = $('.adm-sh-f', panel)!
 
@@ -165,10 +169,20 @@ export async function admLoad<Data>(
     return drawn
   }
 
-  const fail = (): null => {
+  const fail = (failure?: unknown): null => {
     if (!overlay.isConnected) return null
-    fill(body, admFailHtml())
     foot.hidden = true
+    // What is gone doesn't come by trying again.
+    if (saidNo(failure) && (failure as ApiError).status === 404) {
+      fill(
+        body,
+        html`
+          <p class="adm-none" role="status">${wordsOf(failure)}</p>
+        `,
+      )
+      return null
+    }
+    fill(body, admFailHtml())
     $('[data-retry]', body)!.onclick = () => void run()
     return null
   }
@@ -181,8 +195,8 @@ export async function admLoad<Data>(
     const renewed = !!read
     try {
       data = read ? read.data : await loader()
-    } catch {
-      return fail()
+    } catch (failure) {
+      return fail(failure)
     }
     read = undefined
     if (!overlay.isConnected) return null
@@ -198,6 +212,7 @@ export async function admLoad<Data>(
     foot.hidden = !spec.foot
     overlay._guard = spec.guard !== false
     mount(() => spec.onMount?.(panel, overlay, data))
+    seekAgain(panel, sought)
     if (scroll) body.scrollTop = scroll
     admSnap(overlay)
     if (spec.words) keepWords(overlay, spec.words, renewed)

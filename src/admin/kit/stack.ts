@@ -6,6 +6,7 @@ import { I } from '../../core/ui/icons'
 import { closeSheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { admAskDiscard, holdsChanges } from './guard'
+import { soughtIn } from './sought'
 import { ADM, openSheet, setOut, type KitOverlay } from './state'
 
 /** Closes the sheet, and with it all that lay beneath; asks nothing. */
@@ -50,10 +51,11 @@ export async function admOpen(
 
   const reopen = current?._adm && current._reopen
   const scroll = scrolledTo(current)
+  const sought = current ? soughtIn(current) : []
   const back =
     !replace && reopen
       ? () => {
-          ADM.scroll = scroll
+          Object.assign(ADM, { scroll, sought })
           return reopen()
         }
       : undefined

@@ -38,6 +38,8 @@ export const ADM = {
   move: 'next' as Move,
   /** How far the sheet that Back returns to was scrolled. */
   scroll: 0,
+  /** What was sought in it, by the field. */
+  sought: [] as (readonly [id: string, words: string])[],
 }
 
 /** A sheet that comes later than this wasn't asked for from here any more. */
@@ -56,6 +58,7 @@ export function arrive(): Move | undefined {
   if (expected) return ADM.move
   ADM.stack = []
   ADM.scroll = 0
+  ADM.sought = []
   return undefined
 }
 

@@ -361,27 +361,45 @@ test('tickets: a search stays over a change of view, and finds names however the
     username: 'sara',
     display_name: 'سارا',
     status: 'open',
+    last_admin: true,
     last_at: 1,
   }
   server['/admin/tickets'] = {
     tickets: [
       ticket,
-      { ...ticket, id: 2, username: 'ali', display_name: 'علي' },
+      { ...ticket, id: 2, username: 'ali', display_name: 'علي', last_admin: false },
       { ...ticket, id: 3, status: 'closed' },
     ],
   }
   await adminTicketsSheet()
-  await type('.adm-views input', 'علی')
   const seen = (): string[] =>
     $$('.adm-ticket')
       .filter(({ hidden }) => !hidden)
       .map(row => $('[data-ticket]', row)!.dataset.ticket!)
+  // Who waits for an answer comes first.
+  expect([seen(), $$('.adm-ticket .tag').map(tag => tag.textContent)]).toEqual([
+    ['2', '1'],
+    ['منتظرِ پاسخ', 'باز'],
+  ])
+  await type('.adm-views input', 'علی')
+  expect(seen()).toEqual(['2'])
+  await admOpen(() => adminWalletSheet(SARA))
+  await tap('[data-adm-back]')
   expect(seen()).toEqual(['2'])
   await tap('#tkTabs [data-k="closed"]')
   expect(seen()).toEqual([])
   await admOpen(() => adminWalletSheet(SARA))
   await tap('[data-adm-back]')
   expect($('#tkTabs')!.dataset.v).toBe('closed')
+})
+
+test('the file of a deleted account says so, and doesn’t blame the network', async () => {
+  server['/admin/users/7/detail'] = refusal('این حساب حذف شده است', 404)
+  await adminUserSheet({ id: 7 })
+  expect($('.adm-sh-b')!.textContent).toBe('این حساب حذف شده است')
+  server['/admin/users/7/detail'] = new ApiError('قطع است')
+  await adminUserSheet({ id: 7 })
+  expect($('.adm-sh-b [data-retry]')).not.toBeNull()
 })
 
 test('closed accounts: a late answer doesn’t paint over the list that followed it', async () => {

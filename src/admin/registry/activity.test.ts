@@ -4,7 +4,7 @@ import { app } from '../../core/app'
 import { $, $$, appRoot } from '../../core/dom'
 import { fill, html } from '../../core/markup'
 import { api, ApiError } from '../../core/net/api'
-import { registerTools } from '../kit'
+import { admSheet, registerTools } from '../kit'
 import { adminUserActivity } from './activity-tab'
 import { adminActivitySheet } from './activity'
 import type { ActivityEntry, ActivityPage } from './log-lines'
@@ -55,8 +55,28 @@ test('pages join, also within one day; a line says each fact once', async () => 
     '<b>x</b>۱۲:۰۰',
   ])
   expect(end()).toBe('۴ رویداد — همین بود')
+})
+
+test('from a person’s file one comes back to the log as one left it', async () => {
+  vi.mocked(api).mockResolvedValue({ items: [entry(NOON, { user: { id: 4, display_name: 'سارا' } })] })
+  openFile.mockImplementation(() => admSheet({ title: 'پرونده' }))
+  adminActivitySheet()
+  $('.chip[data-k="money"]')!.click()
+  const search = $<HTMLInputElement>('.adm-views input')!
+  search.value = 'سارا'
+  search.dispatchEvent(new Event('input'))
+  await passes(400)
   $('[data-person] bdi')!.click()
-  expect(openFile).toHaveBeenCalledWith({ id: 4 })
+  await passes()
+  expect([openFile.mock.lastCall, $('.adm-sh-t')!.textContent]).toEqual([[{ id: 4 }], 'پرونده'])
+  const before = paths().at(-1)
+  $('[data-adm-back]')!.click()
+  await passes()
+  expect([paths().at(-1), paths().length]).toEqual([before, 4])
+  expect([$<HTMLInputElement>('.adm-views input')!.value, $('.chip[aria-pressed="true"]')!.dataset.k]).toEqual([
+    'سارا',
+    'money',
+  ])
 })
 
 test('another kind drops what is still on its way; a failed page is asked for again', async () => {

@@ -9,7 +9,7 @@ import { NATIVE } from '../../core/shell'
 import { copyTextLater } from '../../core/ui/clipboard'
 import { I } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
-import { admSheet, openTool, type AnyUser } from '../kit'
+import { ADM, admOpenUser, admSheet, type AnyUser } from '../kit'
 import { addEntries, logRow, type ActivityPage } from './log-lines'
 import { retention } from './retention'
 
@@ -27,11 +27,18 @@ const AHEAD_PX = 240
 /** Pages that follow each other while nobody scrolls: a search that finds nothing must not read the whole log. */
 const MOST_UNASKED = 30
 
-export function adminActivitySheet(user?: AnyUser): void {
+interface Filter {
+  kind: string
+  words: string
+}
+
+/** Back from somebody's file returns to what was sought and how far one had read. */
+export function adminActivitySheet(user?: AnyUser, filter: Filter = { kind: '', words: '' }): void {
   const whose = Number(user?.id) > 0 ? user : undefined
   admSheet({
     title: whose ? 'لاگِ فعالیت' : 'آخرین فعالیت‌ها',
     guard: false,
+    reopen: () => adminActivitySheet(user, filter),
     body: html`
       <div class="adm-views">
         <label class="search">
@@ -40,13 +47,16 @@ export function adminActivitySheet(user?: AnyUser): void {
             type="search"
             autocomplete="off"
             enterkeyhint="search"
+            value="${filter.words}"
             aria-label="جستجو در لاگ"
             placeholder="جستجو: کار، مبلغ، IP، دستگاه${!whose && '، کاربر'}…" />
         </label>
         <div class="chips">
           ${ACT_CATS.map(
             ([key, label]) => html`
-              <button type="button" class="chip" data-k="${key}" aria-pressed="${String(!key)}">${label}</button>
+              <button type="button" class="chip" data-k="${key}" aria-pressed="${String(key === filter.kind)}">
+                ${label}
+              </button>
             `,
           )}
         </div>
@@ -85,14 +95,9 @@ export function adminActivitySheet(user?: AnyUser): void {
           </small>
         `),
       )
-      show(panel, whose)
+      show(panel, filter, whose)
     },
   })
-}
-
-interface Filter {
-  kind: string
-  words: string
 }
 
 const queryOf = ({ kind, words }: Filter, before?: number): string => {
@@ -104,14 +109,13 @@ const queryOf = ({ kind, words }: Filter, before?: number): string => {
   return parts.size ? `?${parts}` : ''
 }
 
-function show(panel: HTMLElement, whose?: AnyUser): void {
+function show(panel: HTMLElement, filter: Filter, whose?: AnyUser): void {
   const path = whose ? `/admin/users/${whose.id}/activity` : '/admin/activity'
-  const filter: Filter = { kind: '', words: '' }
   const read = logReader(panel, path, filter)
   wireFilter(panel, filter, read)
   $('.adm-log-list', panel)!.onclick = ({ target }) => {
     const person = (target as Element).closest<HTMLElement>('[data-person]')
-    if (person) void openTool('adminUserSheet', { id: Number(person.dataset.person) })
+    if (person) void admOpenUser(Number(person.dataset.person))
   }
   wireCopies(
     panel,
@@ -129,6 +133,8 @@ function logReader(panel: HTMLElement, path: string, filter: Filter): () => void
   let next: number | undefined
   let done = false
   let unasked = 0
+  let { scroll } = ADM
+  ADM.scroll = 0
   /** The reading under way; a new filter ends it. */
   let reading: object | undefined
 
@@ -176,6 +182,8 @@ function logReader(panel: HTMLElement, path: string, filter: Filter): () => void
     addEntries(list, page.items, logRow)
     next = page.next
     done = !next
+    if (scroll) body.scrollTop = scroll
+    if (done || body.scrollTop >= scroll) scroll = 0
     end.textContent = ending()
     if (page.keep_days) retention($('.adm-keep', panel)!, page.keep_days, startOver)
     if (done) return
