@@ -16,7 +16,8 @@ import { note, toman } from './log'
 
 export function personIn(c: Asked): Account {
   const person = accountOf(idIn(c))
-  if (!person || person.closed) throw new Refusal('این کاربر پیدا نشد', 404)
+  if (person?.closed) throw new Refusal('این حساب حذف شده است', 404)
+  if (!person) throw new Refusal('این کاربر پیدا نشد', 404)
   return person
 }
 

@@ -50,6 +50,21 @@ export interface UserLimits {
   gifts_given?: { n: number; paid?: number }
 }
 
+export interface TicketLine {
+  id: number
+  subject: string
+  status: string
+  /** Support has answered last. */
+  last_admin: boolean
+  last_at: number
+}
+/** Only those count as work that waits. */
+export const awaitsAnswer = ({ status, last_admin }: TicketLine): boolean => status === 'open' && !last_admin
+export function ticketState(ticket: TicketLine): string {
+  if (awaitsAnswer(ticket)) return 'منتظرِ پاسخ'
+  return ticket.status === 'open' ? 'باز' : 'بسته'
+}
+
 export interface AdminUserDetail {
   user: Person
   stats?: Partial<Record<'spent' | 'topped' | 'services_active' | 'services_total' | 'tickets_open', number>>
@@ -61,6 +76,6 @@ export interface AdminUserDetail {
   tx: { kind: string; amount: number; note?: string; created_at: number; balance_after?: number }[]
   referred_by: { name: string; username: string } | null
   invited: { name: string; username: string; at: number; status: string; reward: number }[]
-  tickets: { id: number; subject: string; status: string; last_at: number }[]
+  tickets: TicketLine[]
   sessions: { device: string; ip: string; last_active: number }[]
 }

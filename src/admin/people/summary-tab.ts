@@ -6,7 +6,7 @@ import { SET_IC } from '../../core/ui/icons'
 import { admAgo, admBack, admLinkRow, admOpen, admSec, openSheet } from '../kit'
 import { adminUserDeviceHtml } from '../registry/device-card'
 import { adminUserLimitsHtml, wireAdminUserLimits } from './limits-card'
-import type { AdminUserDetail } from './records'
+import { ticketState, type AdminUserDetail } from './records'
 
 function friends({ referred_by: by, invited }: AdminUserDetail): Markup | false {
   return (
@@ -60,12 +60,12 @@ const questions = ({ tickets }: AdminUserDetail): Markup | false =>
   html`
     ${admSec('تیکت‌ها')}
     <div class="rows">
-      ${tickets.map(({ id, subject, status, last_at }) =>
+      ${tickets.map(ticket =>
         admLinkRow(
-          attributes`data-ticket="${id}"`,
+          attributes`data-ticket="${ticket.id}"`,
           SET_IC.ticket,
-          subject,
-          `${status === 'open' ? 'باز' : 'بسته'} · ${admAgo(last_at)}`,
+          ticket.subject,
+          `${ticketState(ticket)} · ${admAgo(ticket.last_at)}`,
         ),
       )}
     </div>

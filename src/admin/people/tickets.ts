@@ -6,16 +6,13 @@ import { api } from '../../core/net/api'
 import { normSearch } from '../../core/text'
 import { I } from '../../core/ui/icons'
 import { admAgo, admLoad, admSeg, admUserLink } from '../kit'
+import { awaitsAnswer, ticketState, type TicketLine } from './records'
 import { openTicket } from './summary-tab'
 
-interface Ticket {
-  id: number
-  subject: string
+interface Ticket extends TicketLine {
   user_id: number
   username: string
   display_name: string
-  status: string
-  last_at: number
 }
 
 const EMPTY = { open: 'تیکتِ بازی نیست 🎉', closed: 'تیکتِ بسته‌ای نیست' }
@@ -29,7 +26,9 @@ const row = (ticket: Ticket): Markup => html`
     </div>
     <span class="adm-ticket-end">
       <small>${admAgo(ticket.last_at)}</small>
-      <span class="tag ${ticket.status === 'open' && 'good'}">${ticket.status === 'open' ? 'باز' : 'بسته'}</span>
+      <span class="tag ${awaitsAnswer(ticket) ? 'warn' : ticket.status === 'open' && 'good'}">
+        ${ticketState(ticket)}
+      </span>
     </span>
   </div>
 `
@@ -79,7 +78,7 @@ export function adminTicketsSheet(tab?: string): unknown {
             })
           }
           const show = (): void => {
-            shown = of(view)
+            shown = of(view).sort((one, other) => Number(awaitsAnswer(other)) - Number(awaitsAnswer(one)))
             fill(
               list,
               shown.length

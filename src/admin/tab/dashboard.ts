@@ -30,7 +30,7 @@ export function adminSparkPoints(daily: AdminOverview['daily'] = []): string {
 
 const NEEDS = [
   ['topups', 'aTopups', 'receipt', 'درخواست شارژ', 'green'],
-  ['tickets', 'aTickets', 'ticket', 'تیکت باز', 'blue'],
+  ['tickets', 'aTickets', 'ticket', 'تیکتِ منتظرِ پاسخ', 'blue'],
   ['reports', 'aReports', 'flag', 'گزارش تخلف', 'pink'],
   ['resellers', 'aResReq', 'reseller', 'درخواست نمایندگی', 'violet'],
   ['services', 'aSvcOrders', 'box', 'سفارشِ خدمات', 'orange'],
