@@ -67,6 +67,8 @@ api.post('/admin/users/:id/pro', async c => {
     if (!days || !key) throw new Refusal('تعداد روز را بین ۱ تا ۳۶۵۰ وارد کن')
     return c.json(
       await once(me, key, () => {
+        if (from !== undefined && from !== memberOf(person).until)
+          throw new Refusal('این اشتراک همین حالا عوض شد — برگرد و ببینش', 409, { now: limitsOf(person) })
         note(c, 'pro.grant', { user: person, target: days, text: `${days.toLocaleString('fa')} روز پرو هدیه گرفت` })
         return grant(person, days, me.display_name)
       }),

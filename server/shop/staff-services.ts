@@ -88,6 +88,17 @@ const DAY = 86_400
 const gb = telling('حجم حداکثر ۱۰۰٬۰۰۰ گیگ است', whole(0, 100_000))
 const days = telling('مدت حداکثر ۳۶۵۰ روز است', whole(0, 3650))
 
+/** Free accounts have less than one. */
+const gigabytes: typeof gb = value =>
+  typeof value === 'number' && value > 0 && value < 1000 ? Math.round(value * 100) / 100 : gb(value)
+const figures = { gb: gigabytes, days }
+
+/** The figures on which staff have decided. */
+const asSeen = maybe(fields({ ...figures, expiry_at: maybe(whole()) }))
+const isAsSeen = (service: StoredService, from: NonNullable<ReturnType<typeof asSeen>>): boolean =>
+  from.gb === service.gb && from.days === service.days && (from.expiry_at ?? null) === service.expiry_at
+const CHANGED = 'این سرویس همین حالا عوض شد — برگرد و مقدارِ تازه را ببین'
+
 /** More time or volume brings back what had ended, not what somebody has switched off. */
 function wake(service: StoredService, client: PanelClient): void {
   if (service.status === 'disabled') return
@@ -118,13 +129,19 @@ const size = (gb: number, days: number): string =>
 
 api.post('/admin/services/:id/renew', async c => {
   const { me, service } = serviceIn(c)
-  const { add_days, add_gb, key } = await bodyOf(c, { add_days: days, add_gb: gb, key: repeatKey })
+  const { add_days, add_gb, key, from } = await bodyOf(c, {
+    add_days: days,
+    add_gb: gb,
+    key: repeatKey,
+    from: asSeen,
+  })
   if (!add_days && !add_gb) throw new Refusal('زمان یا حجمی بنویس')
   return c.json(
     await once(
       me,
       key,
       () => {
+        if (from && !isAsSeen(service, from)) throw new Refusal(CHANGED, 409, { now: service })
         extend(service, add_days, add_gb)
         log(c, 'admin.svc_renew', service, `${size(add_gb, add_days)} بیشتر شد`)
         return {}
@@ -134,17 +151,12 @@ api.post('/admin/services/:id/renew', async c => {
   )
 })
 
-/** Free accounts have less than one. */
-const gigabytes: typeof gb = value =>
-  typeof value === 'number' && value > 0 && value < 1000 ? Math.round(value * 100) / 100 : gb(value)
-const figures = { gb: gigabytes, days }
-
 api.post('/admin/services/:id/edit', async c => {
   const { service } = serviceIn(c)
   const { gb, days, reset_traffic, from } = await bodyOf(c, {
     ...figures,
     reset_traffic: flag,
-    from: maybe(fields({ ...figures, expiry_at: maybe(whole()) })),
+    from: asSeen,
   })
   await ready(service)
   const client = onPanel(service)
@@ -152,13 +164,7 @@ api.post('/admin/services/:id/edit', async c => {
     service.gb === gb &&
     service.days === days &&
     Math.abs((service.expiry_at ?? 0) - (days && seconds() + days * DAY)) < REPEAT_S
-  if (
-    from &&
-    !asWanted &&
-    (from.gb !== service.gb || from.days !== service.days || (from.expiry_at ?? null) !== service.expiry_at)
-  ) {
-    throw new Refusal('این سرویس همین حالا عوض شد — برگرد و مقدارِ تازه را ببین', 409)
-  }
+  if (from && !asWanted && !isAsSeen(service, from)) throw new Refusal(CHANGED, 409)
   Object.assign(service, { gb, days, plan: undefined })
   client.limit = gb * GB
   if (reset_traffic) client.used = 0

@@ -98,6 +98,22 @@ test('a credit whose answer got lost lands once; another sum under its name is r
   expect(balanceOf(sara)).toBe(60_000)
 })
 
+test('a credit is refused when the wallet has changed since staff looked, also to the same sum; a repeat is no change', async () => {
+  const mina = await customer('changed')
+  const key = newKey()
+  const adjust = (amount: number, from: number, same = newKey()): Promise<Answer<Said>> =>
+    staff(`POST /admin/users/${mina.user.id}/wallet`, { amount, key: same, from })
+  const credits = [await adjust(30_000, 0, key), await adjust(30_000, 0, key)]
+  expect(credits.map(({ status }) => status)).toEqual([200, 200])
+  // Spent at once: the balance alone says what it said before.
+  await adjust(-30_000, 1)
+  expect(await adjust(30_000, 0)).toMatchObject({
+    status: 409,
+    body: { now: { balance: 0, tx: [{ amount: -30_000 }, { amount: 30_000 }] } },
+  })
+  expect([(await adjust(30_000, 2)).status, balanceOf(mina)]).toEqual([200, 30_000])
+})
+
 test('one deed for many reaches each once, also after a restart, and leaves staff alone', async () => {
   const people = [await customer('one', 1000), await customer('two'), await customer('three')]
   const ids = people.map(({ user }) => user.id)
@@ -155,10 +171,13 @@ test('a service: renewed once for one key, its figures replaced only as they wer
   const deed = (what: string, body: object = {}): Promise<number> =>
     staff(`POST /admin/services/${id}/${what}`, body).then(({ status }) => status)
   const renewal = { add_days: 10, add_gb: 5, key }
-  expect(await Promise.all([deed('renew', renewal), deed('renew', renewal)])).toEqual([200, 200])
+  const seen = { gb: 20, days: 30, expiry_at }
+  const renew = (more: object = {}): Promise<number> => deed('renew', { ...renewal, from: seen, ...more })
+  expect(await Promise.all([renew(), renew()])).toEqual([200, 200])
+  // A colleague's own, decided on the figures from before.
+  expect(await renew({ key: newKey() })).toBe(409)
   expect((await read(buyer, id)).service).toMatchObject({ gb: 25, days: 40, expiry_at: expiry_at + 10 * 86_400 })
 
-  const seen = { gb: 20, days: 30, expiry_at }
   const figures = { gb: 50, days: 0, reset_traffic: true }
   expect(await deed('edit', { ...figures, from: seen })).toBe(409)
   const change = (): Promise<number> =>
@@ -186,11 +205,12 @@ test('a service: renewed once for one key, its figures replaced only as they wer
 test('days of the paid tier are granted once, and are told only while it is on', async () => {
   const { user } = await newcomer('gifted')
   const key = newKey()
-  const grant = (): Promise<Answer<Said>> =>
-    staff(`POST /admin/users/${user.id}/pro`, { action: 'grant', days: 30, key })
+  const grant = (same = key): Promise<Answer<Said>> =>
+    staff(`POST /admin/users/${user.id}/pro`, { action: 'grant', days: 30, key: same, from: 0 })
   await set({ pro_enabled: false })
   expect((await grant()).body).toEqual({ silent: true, duplicate: false })
   expect((await grant()).body).toMatchObject({ duplicate: true })
+  expect(await grant(newKey())).toMatchObject({ status: 409, body: { now: { pro: { active: true } } } })
   const limits = async (): Promise<object> =>
     (await ask<{ limits: object }>(`GET /admin/users/${user.id}/detail`, { as: boss })).body.limits
   expect(await limits()).toMatchObject({

@@ -9,7 +9,7 @@ import { api, done, Refusal, type Asked } from '../ground/api'
 import { bodyOf, fields, idIn, matching, maybe, oneOf, telling, text, whole } from '../ground/checks'
 import { dropFiles } from '../ground/files'
 import { tell } from '../ground/realtime'
-import { enter } from '../shop/ledger'
+import { enter, entriesOf } from '../shop/ledger'
 import { isReseller } from '../shop/pricing'
 import { once, repeatKey } from '../shop/purchases'
 import { note, toman } from './log'
@@ -126,9 +126,23 @@ export const sum = telling('مبلغ حداکثر ۱۰ میلیارد تومان
 api.post('/admin/users/:id/wallet', async c => {
   const me = admin(c)
   const person = personIn(c)
-  const { amount, note: why = '', key } = await bodyOf(c, { amount: sum, note: maybe(text(120)), key: text(100, 8) })
+  const {
+    amount,
+    note: why = '',
+    key,
+    from,
+  } = await bodyOf(c, {
+    amount: sum,
+    note: maybe(text(120)),
+    key: text(100, 8),
+    from: maybe(whole()),
+  })
   if (!amount) throw new Refusal('مبلغ را بنویس')
   const { duplicate, ...first } = await once(me, key, () => {
+    const tx = entriesOf(person)
+    // How many entries staff had seen: the balance alone doesn't tell of a gift that was spent at once.
+    if (from !== undefined && from !== tx.length)
+      throw new Refusal('موجودی همین حالا عوض شد — برگرد و ببینش', 409, { now: { balance: person.wallet_balance, tx } })
     adjust(c, person, amount, why.trim())
     return { amount, to: person.id, balance: person.wallet_balance }
   })

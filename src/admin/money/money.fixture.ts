@@ -18,8 +18,8 @@ export function answer(): void {
     return result as never
   })
 }
-export const refusal = (message: string, status = 409): ApiError =>
-  new ApiError(message, { status, data: { error: message } })
+export const refusal = (message: string, status = 409, more: object = {}): ApiError =>
+  new ApiError(message, { status, data: { error: message, ...more } })
 
 export function reset(): void {
   for (const path of Object.keys(server)) delete server[path]

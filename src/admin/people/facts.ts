@@ -2,6 +2,7 @@
 import { faNum, fmtToman } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import type { Service } from '../../store/records'
+import type { ProPeriod } from './records'
 
 /** Each fact has its own direction, or Latin letters and Persian digits would swap places with their neighbours. */
 export function facts(list: readonly (string | false | undefined)[]): Markup {
@@ -24,4 +25,20 @@ export function serviceFacts({ service_type = '' as never, gb, days = 0, price }
     days > 0 ? `${faNum(days)} روز` : 'بدونِ انقضا',
     fmtToman(price),
   ]
+}
+
+const SOURCES: Record<string, string | undefined> = {
+  wallet: 'خرید',
+  admin: 'هدیهٔ مدیر',
+  gift: 'هدیهٔ کاربر',
+  revoke: 'لغو',
+}
+
+export function periodFacts({ source, days, price = 0, actor }: ProPeriod): string[] {
+  return [
+    SOURCES[source] ?? source,
+    days ? `${faNum(days)} روز` : '',
+    price > 0 ? fmtToman(price) : '',
+    actor ? `توسطِ ${actor}` : '',
+  ].filter(Boolean)
 }

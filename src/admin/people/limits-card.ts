@@ -9,17 +9,10 @@ import { uiConfirm } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
 import { proBar } from '../../core/ui/volume-bar'
 import { admOpen, admSec, tellAdmin } from '../kit'
-import { facts } from './facts'
+import { facts, periodFacts } from './facts'
 import { refreshFile } from './known-people'
 import { grantSheet, limitsSheet, resetSheet } from './limits-sheets'
 import type { AdminUserDetail, ProPeriod, UserLimits } from './records'
-
-const SOURCES: Record<string, string | undefined> = {
-  wallet: 'خرید',
-  admin: 'هدیهٔ مدیر',
-  gift: 'هدیهٔ کاربر',
-  revoke: 'لغو',
-}
 
 function tier({ pro }: UserLimits): Markup {
   return html`
@@ -75,11 +68,8 @@ function volume(limits: UserLimits): Markup {
   `
 }
 
-const period = ({ source, days, price = 0, actor, created_at }: ProPeriod): Markup => html`
-  <li>
-    ${facts([SOURCES[source] ?? source, !!days && `${faNum(days)} روز`, price > 0 && fmtToman(price), !!actor && `توسطِ ${actor}`])}
-    — ${listTime(created_at)}
-  </li>
+const period = (given: ProPeriod): Markup => html`
+  <li>${facts(periodFacts(given))} — ${listTime(given.created_at)}</li>
 `
 
 function past({ history, paid, gift_paid, gifts_given }: UserLimits): Markup {

@@ -1,9 +1,11 @@
 // Days of the paid tier as a gift, a volume of somebody's own, and a month that starts over.
 import { $, $$ } from '../../core/dom'
-import { faNum } from '../../core/format'
+import { faNum, fmtFullDate } from '../../core/format'
 import { attributes, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { admErr, admName, admNum, admNumVal, admSave, admSeg, admSegVal, admSheet } from '../kit'
+import { decideOn } from './decided-on'
+import { periodFacts } from './facts'
 import type { Person, UserLimits } from './records'
 import { landOnce } from './request-keys'
 
@@ -69,13 +71,24 @@ export function grantSheet(user: Person, limits: UserLimits): void {
           () => {
             const days = admNumVal('pgDays') ?? 0
             if (days < 1 || days > 3650) throw admErr(`تعداد روز را بین ${faNum(1)} تا ${faNum(3650)} وارد کن`)
-            return landOnce(`gift:${user.id}`, async key => ({
-              days,
-              ...(await api<Granted>(`/admin/users/${user.id}/pro`, {
-                method: 'POST',
-                body: { action: 'grant', days, key },
-              })),
-            }))
+            return decideOn(
+              limits,
+              ({ pro: { until: from = 0 } }) =>
+                landOnce(`gift:${user.id}`, async key => ({
+                  days,
+                  ...(await api<Granted>(`/admin/users/${user.id}/pro`, {
+                    method: 'POST',
+                    body: { action: 'grant', days, key, from },
+                  })),
+                })),
+              ({ pro, history }, before) => {
+                const since = history
+                  .slice(0, history.length - before.history.length)
+                  .map(one => periodFacts(one).join(' · '))
+                const end = pro.active ? `تا ${fmtFullDate(pro.until!)}` : 'تمام‌شده'
+                return `اشتراکِ پرو در این فاصله عوض شده:\n\n${since.join('\n')}\nالان: ${end}\n\nباز هم ${faNum(days)} روز اضافه شود؟`
+              },
+            )
           },
           {
             fail: 'ثبت نشد',

@@ -1,5 +1,5 @@
 // What came into somebody's wallet and what went out.
-import { faMoney, faNum, listTime } from '../../core/format'
+import { faMoney, faNum, fmtToman, listTime } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { admSec } from '../kit'
 import type { AdminUserDetail } from './records'
@@ -13,7 +13,13 @@ const ADM_TX_KIND: Record<string, string | undefined> = {
   signup: 'هدیهٔ ثبت‌نام',
 }
 
-const entry = ({ kind, amount, note, created_at, balance_after }: AdminUserDetail['tx'][number]): Markup => html`
+type Entry = AdminUserDetail['tx'][number]
+
+/** In one line, to be read among words. */
+export const inShort = ({ kind, amount, note }: Entry): string =>
+  `${ADM_TX_KIND[kind] ?? kind}: ${fmtToman(Math.abs(amount))} ${amount < 0 ? 'کم' : 'اضافه'} شد${note ? ` («${note}»)` : ''}`
+
+const entry = ({ kind, amount, note, created_at, balance_after }: Entry): Markup => html`
   <div class="row">
     <span class="row-body">
       <span class="row-title">${ADM_TX_KIND[kind] ?? kind}</span>

@@ -9,11 +9,13 @@ import { answer, refusal, reply, reset, said, sent, server, settle, tap, trouble
 import { adminBulkSheet } from './bulk'
 import { paintDeleted } from './deleted'
 import { adminUserMenu } from './more-menu'
+import { grantSheet } from './limits-sheets'
 import type { AdminUserDetail, Person } from './records'
 import { adminRecoverySheet } from './recovery-requests'
 import { adminReportsSheet } from './reports'
 import { resellerConfigSheet } from './reseller-sheet'
 import { adminServiceSheet } from './service-file'
+import { adminSvcRenewSheet } from './service-forms'
 import { adminTicketsSheet } from './tickets'
 import { adminUserSheet } from './user-file'
 import { adminWalletSheet } from './wallet-sheet'
@@ -102,7 +104,7 @@ test('after a lost answer the menu offers what fits the account now', async () =
 test('a wallet sheet keeps its name for the request until it has landed, and sends nothing without a yes', async () => {
   server['/admin/users/7/wallet'] = late
   server['/admin/users/7/detail'] = detail({ wallet_balance: 6000 })
-  adminWalletSheet(SARA)
+  adminWalletSheet(detail())
   await save()
   expect([trouble(), $('.ui-confirm')]).toEqual(['انجام نشد: مبلغ را بنویس', null])
   await type('#awAmt', '۵۰۰۰')
@@ -120,6 +122,45 @@ test('a wallet sheet keeps its name for the request until it has landed, and sen
   await reply(true)
   const [first, again] = sent.map(([, body]) => body as { amount: number; key: string })
   expect([first!.amount, again, said()]).toEqual([-5000, first, expect.stringContaining('چیزی جابه‌جا نشد')])
+})
+
+test('what a colleague has done meanwhile is told before the same is done again, and what is on screen is put right', async () => {
+  const gift = { kind: 'adjust', amount: 30_000, note: 'قطعی', created_at: 1 }
+  const refused = (now: object): ApiError => refusal('عوض شد', 409, { now })
+  server['/admin/users/7/wallet'] = refused({ balance: 31_000, tx: [gift] })
+  adminWalletSheet(detail())
+  await type('#awAmt', '۳۰۰۰۰')
+  await save()
+  await reply(true)
+  const again = await reply(false)
+  for (const words of ['۳۰,۰۰۰ تومان اضافه شد («قطعی»)', 'الان: ۳۱,۰۰۰', 'باز هم ۳۰٬۰۰۰ تومان به کیف‌پول سارا'])
+    expect(again).toContain(words)
+  expect([$('.adm-note')!.textContent, $<HTMLInputElement>('#awAmt')!.value]).toEqual([
+    expect.stringContaining('۳۱,۰۰۰'),
+    '۳۰٬۰۰۰',
+  ])
+  server['/admin/users/7/wallet'] = { balance: 61_000 }
+  await save()
+  await reply(true)
+  expect(sent.map(([, body]) => (body as { from: number }).from)).toEqual([0, 1])
+
+  server['/admin/services/3/renew'] = refused({ ...SERVICE, gb: 50 })
+  adminSvcRenewSheet(SERVICE)
+  await tap('.adm-quick [data-value="30"]')
+  await save()
+  server['/admin/services/3/renew'] = {}
+  expect(await reply(true)).toMatch(/قبلاً: ۲۰ گیگ[^]*الان: ۵۰ گیگ/)
+  expect(sent.slice(-2).map(([, body]) => body)).toMatchObject([{ from: { gb: 20 } }, { from: { gb: 50 } }])
+
+  server['/admin/users/7/pro'] = refused({
+    ...LIMITS,
+    pro: { active: true, until: 1_900_000_000 },
+    history: [{ source: 'admin', days: 30, actor: 'نیلوفر', created_at: 1 }],
+  })
+  grantSheet(SARA, LIMITS)
+  await save()
+  expect(await reply(false)).toContain('هدیهٔ مدیر · ۳۰ روز · توسطِ نیلوفر')
+  expect(sent.at(-1)![1]).toMatchObject({ from: LIMITS.pro.until })
 })
 
 test('what ends after one has left takes nobody further back', async () => {
@@ -157,7 +198,7 @@ test('a renewal whose answer never came leads back to the service, and the next 
   server['/admin/services/3/renew'] = { duplicate: true }
   await renew()
   const [first, again] = sent.map(([, body]) => body)
-  expect([first, again]).toEqual([{ add_days: 30, add_gb: 0, key: expect.any(String) as string }, first])
+  expect([first, again]).toMatchObject([{ add_days: 30, add_gb: 0, key: expect.any(String) as string }, first])
   expect(said()).toContain('قبلاً ثبت شده بود')
 })
 
@@ -251,7 +292,7 @@ test('days as a gift: within bounds, and told only while the paid tier is on', a
   await type('#pgDays', '۳۰')
   await save()
   expect([sent[0]![1], said(), $('.adm-limits')]).toEqual([
-    { action: 'grant', days: 30, key: expect.any(String) as string },
+    { action: 'grant', days: 30, key: expect.any(String) as string, from: LIMITS.pro.until },
     expect.stringContaining('پرو خاموش است؛ اعلانی نرفت'),
     expect.anything(),
   ])
@@ -388,7 +429,7 @@ test('tickets: a search stays over a change of view, and finds names however the
   expect(seen()).toEqual(['2'])
   await tap('#tkTabs [data-k="closed"]')
   expect(seen()).toEqual([])
-  await admOpen(() => adminWalletSheet(SARA))
+  await admOpen(() => adminWalletSheet(detail()))
   await tap('[data-adm-back]')
   expect($('#tkTabs')!.dataset.v).toBe('closed')
 })

@@ -212,7 +212,7 @@ function wire(panel: HTMLElement, { service, live }: Answer, refresh: () => void
       ),
   }
   const children: Record<string, () => unknown> = {
-    renew: () => adminSvcRenewSheet(id),
+    renew: () => adminSvcRenewSheet(service),
     edit: () => adminEditServiceSheet(service),
     refund: () => adminSvcRefundSheet(service),
   }

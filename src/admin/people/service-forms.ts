@@ -1,6 +1,6 @@
 // More for a service, other figures for it, and its money back.
 import { $ } from '../../core/dom'
-import { fmtToman } from '../../core/format'
+import { faNum, fmtFullDate, fmtToman } from '../../core/format'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { toast } from '../../core/ui/toast'
@@ -22,6 +22,7 @@ import {
   outcomeOpen,
   whyFailed,
 } from '../kit'
+import { decideOn } from './decided-on'
 import { refreshService } from './known-people'
 import { presets, wirePresets } from './limits-sheets'
 import { landOnce } from './request-keys'
@@ -39,10 +40,14 @@ async function orLook<Result>(work: Promise<Result>): Promise<Result | false> {
   }
 }
 
-export function adminSvcRenewSheet(id: number): void {
+const sizeOf = ({ gb, expiry_at }: Service): string =>
+  `${gb > 0 ? `${faNum(gb)} گیگ` : 'حجمِ نامحدود'}، ${expiry_at ? `تا ${fmtFullDate(expiry_at)}` : 'بدونِ انقضا'}`
+
+export function adminSvcRenewSheet(service: Service): void {
+  const { id } = service
   admSheet({
     title: 'تمدیدِ سرویس',
-    reopen: () => adminSvcRenewSheet(id),
+    reopen: () => adminSvcRenewSheet(service),
     body: html`
       <p class="adm-note">
         هرچه بنویسی به سرویسِ فعلی
@@ -74,11 +79,17 @@ export function adminSvcRenewSheet(id: number): void {
             const add_gb = admNumVal('srGb') ?? 0
             if (!add_days && !add_gb) throw admErr('زمان یا حجمی بنویس')
             return orLook(
-              landOnce(`renew:${id}:${add_days}:${add_gb}`, key =>
-                api<{ duplicate?: boolean }>(`/admin/services/${id}/renew`, {
-                  method: 'POST',
-                  body: { add_days, add_gb, key },
-                }),
+              decideOn(
+                service,
+                ({ gb, days = 0, expiry_at }) =>
+                  landOnce(`renew:${id}:${add_days}:${add_gb}`, key =>
+                    api<{ duplicate?: boolean }>(`/admin/services/${id}/renew`, {
+                      method: 'POST',
+                      body: { add_days, add_gb, key, from: { gb, days, expiry_at } },
+                    }),
+                  ),
+                (now, before) =>
+                  `این سرویس در این فاصله عوض شده:\n\nقبلاً: ${sizeOf(before)}\nالان: ${sizeOf(now)}\n\nباز هم تمدید شود؟`,
               ),
             )
           },

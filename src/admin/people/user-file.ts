@@ -10,7 +10,7 @@ import { adminUserActivity } from '../registry/activity-tab'
 import { admUserBan } from './account-deeds'
 import { readPerson, refreshFile } from './known-people'
 import { adminUserMenu } from './more-menu'
-import type { AdminUserDetail, Person } from './records'
+import type { AdminUserDetail } from './records'
 import { admMessageSheet } from './message-sheet'
 import { admUserMoney } from './money-tab'
 import { admUserSvcs, wireServices } from './services-tab'
@@ -153,12 +153,13 @@ function admUserView(detail: AdminUserDetail): Omit<AdminSheetSpec<AdminUserDeta
   }
 }
 
-function openDeed(deed: string, user: Person): unknown {
+function openDeed(deed: string, detail: AdminUserDetail): unknown {
+  const { user } = detail
   switch (deed) {
     case 'message':
       return admMessageSheet(user)
     case 'wallet':
-      return adminWalletSheet(user)
+      return adminWalletSheet(detail)
     case 'more':
       return adminUserMenu(user)
     default:
@@ -179,7 +180,7 @@ function wire(panel: HTMLElement, detail: AdminUserDetail, first: string): void 
   $('#uTabs', panel)!.addEventListener('adm-change', event => show((event as CustomEvent<{ v: string }>).detail.v))
   $('.adm-acts', panel)!.onclick = ({ target }) => {
     const deed = (target as Element).closest<HTMLElement>('[data-deed]')?.dataset.deed
-    if (deed) void admOpen(() => openDeed(deed, user))
+    if (deed) void admOpen(() => openDeed(deed, detail))
   }
   const unban = $<HTMLButtonElement>('[data-unban]', panel)
   if (unban)

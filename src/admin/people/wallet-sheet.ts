@@ -16,16 +16,27 @@ import {
   admSeg,
   admSegVal,
 } from '../kit'
+import { decideOn } from './decided-on'
 import { readPerson, refreshFile } from './known-people'
-import type { Person } from './records'
+import { inShort } from './money-tab'
+import type { AdminUserDetail } from './records'
 import { landOnce } from './request-keys'
 
-export function adminWalletSheet(user: Person): unknown {
+/** Newest first; who buys much has more than a question can hold. */
+const MOST_TOLD = 5
+
+interface Purse {
+  balance: number | undefined
+  tx: AdminUserDetail['tx']
+}
+
+export function adminWalletSheet(detail: AdminUserDetail): unknown {
+  const { user } = detail
   const name = admName(user)
   return admLoad(
     `کیف‌پولِ ${name}`,
-    async () => (await readPerson(user.id)).user,
-    ({ wallet_balance: balance }) => ({
+    () => readPerson(user.id),
+    ({ user: { wallet_balance: balance }, tx }) => ({
       body: html`
         ${
           balance !== undefined &&
@@ -54,6 +65,7 @@ export function adminWalletSheet(user: Person): unknown {
       `,
       onMount: panel => {
         const save = $<HTMLButtonElement>('.adm-primary', panel)!
+        let purse: Purse = { balance, tx }
         $('#awDir', panel)!.addEventListener('adm-change', () => {
           if (!save.classList.contains('is-busy'))
             save.textContent = admSegVal('awDir') === 'out' ? 'کسر از کیف‌پول' : 'شارژِ کیف‌پول'
@@ -67,19 +79,28 @@ export function adminWalletSheet(user: Person): unknown {
               const note = $<HTMLInputElement>('#awNote', panel)!.value.trim()
               if (amount <= 0) throw admErr('مبلغ را بنویس')
               const sum = `${admFaGroup(amount)} تومان`
-              const sure = await (out
-                ? uiConfirm(`${sum} از کیف‌پول ${name} کم شود؟`, { ok: 'کم کن', danger: true })
-                : uiConfirm(`${sum} به کیف‌پول ${name} اضافه شود؟`, { ok: 'اضافه کن', danger: false }))
+              const question = `${sum} ${out ? 'از' : 'به'} کیف‌پول ${name} ${out ? 'کم' : 'اضافه'} شود؟`
+              const sure = await uiConfirm(question, { ok: out ? 'کم کن' : 'اضافه کن', danger: out })
               return (
                 sure &&
-                landOnce(
-                  `wallet:${user.id}`,
-                  key =>
-                    api<{ balance: number }>(`/admin/users/${user.id}/wallet`, {
-                      method: 'POST',
-                      body: { amount: out ? -amount : amount, note, key },
-                    }),
-                  'aw',
+                decideOn(
+                  purse,
+                  ({ tx }) =>
+                    landOnce(
+                      `wallet:${user.id}`,
+                      key =>
+                        api<{ balance: number }>(`/admin/users/${user.id}/wallet`, {
+                          method: 'POST',
+                          body: { amount: out ? -amount : amount, note, key, from: tx.length },
+                        }),
+                      'aw',
+                    ),
+                  (now, { tx }) => {
+                    purse = now
+                    $('.adm-note b', panel)!.textContent = fmtToman(now.balance)
+                    const since = now.tx.slice(0, Math.min(now.tx.length - tx.length, MOST_TOLD)).map(inShort)
+                    return `موجودی در این فاصله عوض شده:\n\n${since.join('\n')}\nموجودیِ الان: ${fmtToman(now.balance)}\n\nباز هم ${question}`
+                  },
                 )
               )
             },
@@ -94,6 +115,6 @@ export function adminWalletSheet(user: Person): unknown {
           })
       },
     }),
-    { read: { data: user } },
+    { read: { data: detail } },
   )
 }
