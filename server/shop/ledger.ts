@@ -50,6 +50,12 @@ export function allEntries(): readonly Entry[] {
   return ledger.entries
 }
 
+export const isOfSales = ({ kind }: Entry): boolean => kind === 'purchase' || kind === 'refund'
+/** What was taken for goods, less what was given back. */
+export function earned(entries: readonly Entry[]): number {
+  return entries.filter(isOfSales).reduce((sum, { amount }) => sum - amount, 0)
+}
+
 /** Newest first. */
 export function entriesOf(account: Account): Entry[] {
   return ledger.entries.filter(entry => entry.user_id === account.id).reverse()

@@ -62,7 +62,7 @@ test('a service is found by number or name and refunded once, at most for its pr
     expect((await ask(`POST /services/${id}/toggle`, { as: sara, body: { enable: true } })).status).toBe(409)
   }
 
-  const { period, totals, daily, top_plans } = (
+  const { period, totals, daily, top_plans, top_customers } = (
     await ask<Record<string, object>>('GET /admin/finance?range=today', { as: boss })
   ).body
   expect(period).toMatchObject({
@@ -75,6 +75,7 @@ test('a service is found by number or name and refunded once, at most for its pr
   })
   expect(totals).toMatchObject({ all_sales: paid - 50_000, wallet_liability: balanceOf(sara) })
   expect([daily, top_plans]).toMatchObject([[{ v: paid - 50_000 }], [{ name: 'ماهانه', cnt: 1 }]])
+  expect(top_customers).toMatchObject([{ username: 'sara', spent: paid - 50_000, orders: 1 }])
   expect((await ask<Record<string, object>>('GET /admin/finance?range=yesterday', { as: boss })).body).toMatchObject({
     period: { sales: 0, orders: 0 },
     daily: [],
@@ -134,10 +135,10 @@ test('the log goes back page by page and by kind', async () => {
 test('an export opens in a spreadsheet, and nobody’s name becomes a formula there', async () => {
   const boss = await staff('clerk')
   const trickster = await customer('trickster')
-  accountOf(trickster.user.id)!.display_name = '=HYPERLINK("http://x")'
+  Object.assign(accountOf(trickster.user.id)!, { display_name: '=HYPERLINK("http://x")', phone: '+989120000000' })
   const { body, headers } = await ask<string>('GET /admin/export/users', { as: boss })
   expect(headers.get('Content-Type')).toContain('text/csv')
-  expect(body).toContain(`"trickster","'=HYPERLINK(""http://x"")"`)
+  expect(body).toContain(`"trickster","'=HYPERLINK(""http://x"")","+989120000000"`)
   expect(body).not.toContain(accountOf(trickster.user.id)!.salt)
 })
 

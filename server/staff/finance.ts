@@ -1,9 +1,9 @@
 // What was earned: the report of a period, the totals, and tables to take along.
-import { accountOf, admin, everybody, type Account } from '../accounts/accounts'
+import { accountOf, admin, everybody } from '../accounts/accounts'
 import { api } from '../ground/api'
 import { oneOf } from '../ground/checks'
 import { inIran, seconds } from '../ground/clock'
-import { allEntries, type Entry } from '../shop/ledger'
+import { allEntries, earned, entriesOf, isOfSales, type Entry } from '../shop/ledger'
 import { isReseller } from '../shop/pricing'
 import { resellersUnder } from '../shop/resellers'
 import { allSales, type Sale } from '../shop/sales'
@@ -100,11 +100,11 @@ api.get('/admin/finance', c => {
       row => row.sum,
     ),
     top_customers: best(
-      purchases,
+      entries.filter(isOfSales),
       ({ user_id }) => user_id,
       those => {
         const { username, display_name: name } = accountOf(those[0]!.user_id) ?? {}
-        return { username, name, spent: -sum(those, ({ amount }) => amount), orders: those.length }
+        return { username, name, spent: earned(those), orders: those.filter(isPurchase).length }
       },
       ({ spent }) => spent,
     ).filter(({ username }) => username),
@@ -116,12 +116,6 @@ api.get('/admin/finance', c => {
     ),
   })
 })
-
-const boughtOf = ({ id }: Account): number =>
-  -sum(
-    allEntries().filter(entry => entry.user_id === id && isPurchase(entry)),
-    ({ amount }) => amount,
-  )
 
 api.get('/admin/analytics', c => {
   admin(c)
@@ -139,7 +133,7 @@ api.get('/admin/analytics', c => {
       .filter(isReseller)
       .map(reseller => {
         const { id, username, display_name } = reseller
-        return { id, username, display_name, subs: resellersUnder(reseller).length, sales: boughtOf(reseller) }
+        return { id, username, display_name, subs: resellersUnder(reseller).length, sales: earned(entriesOf(reseller)) }
       })
       .sort((one, other) => other.sales - one.sales)
       .slice(0, BEST),
@@ -168,9 +162,11 @@ const moment = (unixSeconds?: number): string =>
   unixSeconds ? inIran(unixSeconds * 1000, 'sv-SE', { dateStyle: 'short', timeStyle: 'short' }) : ''
 
 type Cell = string | number | undefined
-/** A text that a spreadsheet would take for a formula begins with an apostrophe. */
+/** A text that a spreadsheet would take for a formula begins with an apostrophe; a phone number with its "+" is none. */
 const cell = (value: Cell = ''): string =>
-  typeof value === 'number' ? String(value) : `"${value.replace(/^[=+\-@\t\r]/, "'$&").replaceAll('"', '""')}"`
+  typeof value === 'number'
+    ? String(value)
+    : `"${value.replace(/^(?!\+\d+$)[=+\-@\t\r]/, "'$&").replaceAll('"', '""')}"`
 const nameOf = (id: number): string => accountOf(id)?.username ?? ''
 
 const TABLES: Record<'sales' | 'topups' | 'users', () => Cell[][]> = {
@@ -178,7 +174,7 @@ const TABLES: Record<'sales' | 'topups' | 'users', () => Cell[][]> = {
   sales: () => [
     ['زمان', 'کاربر', 'نوع', 'بابت', 'مبلغ (تومان)'],
     ...allEntries()
-      .filter(({ kind }) => kind === 'purchase' || kind === 'refund')
+      .filter(isOfSales)
       .map(entry => [
         moment(entry.created_at),
         nameOf(entry.user_id),

@@ -14,7 +14,7 @@ import { onlineNow } from '../ground/realtime'
 import { amount, declareSettings, isOn, setting } from '../ground/settings'
 import { saveSoon, table } from '../ground/state'
 import { olderThan } from '../ground/builds'
-import { allEntries } from '../shop/ledger'
+import { allEntries, earned, isOfSales } from '../shop/ledger'
 import { once, repeatKey } from '../shop/purchases'
 import { allServices, connects } from '../shop/services'
 import { needs } from './needs'
@@ -34,20 +34,14 @@ export function dayBegan(ago: number): number {
   return seconds() - hours * 3600 - minutes * 60 - rest - ago * DAY
 }
 
-/** What was taken for goods, less what was given back. */
 export function revenue(from: number, to = Infinity): number {
-  return allEntries().reduce(
-    (sum, { kind, amount: toman, created_at }) =>
-      created_at >= from && created_at < to && (kind === 'purchase' || kind === 'refund') ? sum - toman : sum,
-    0,
-  )
+  return earned(allEntries().filter(({ created_at }) => created_at >= from && created_at < to))
 }
 
 export function daily(days: number): { d: string; v: number }[] {
   const sums = new Map<string, number>()
-  for (const { kind, amount: toman, created_at } of allEntries()) {
-    if (created_at > seconds() - days * DAY && (kind === 'purchase' || kind === 'refund'))
-      sums.set(dayOf(created_at), (sums.get(dayOf(created_at)) ?? 0) - toman)
+  for (const { amount: toman, created_at } of allEntries().filter(isOfSales)) {
+    if (created_at > seconds() - days * DAY) sums.set(dayOf(created_at), (sums.get(dayOf(created_at)) ?? 0) - toman)
   }
   return [...sums].sort(([one], [other]) => one.localeCompare(other)).map(([d, v]) => ({ d, v }))
 }

@@ -6,18 +6,18 @@ import { net } from '../accounts/whereabouts'
 import { api } from '../ground/api'
 import { devicesOf } from '../ground/push'
 import { onlineNow } from '../ground/realtime'
-import { entriesOf } from '../shop/ledger'
+import { earned, entriesOf } from '../shop/ledger'
 import { inviteesOf, inviterOf } from '../shop/rewards'
 import { servicesOf } from '../shop/services'
 import { limitsOf } from '../shop/staff-pro'
 import { ticketsOf } from '../shop/tickets'
 import { personIn } from './people'
 
-/** What somebody has bought, and what came into their wallet for it. */
+/** What somebody has paid for goods, and what came into their wallet for it. */
 export function sumsOf(person: Account): { spent: number; topped: number } {
-  const sum = (kind: string): number =>
-    entriesOf(person).reduce((total, entry) => (entry.kind === kind ? total + Math.abs(entry.amount) : total), 0)
-  return { spent: sum('purchase'), topped: sum('topup') }
+  const entries = entriesOf(person)
+  const topped = entries.reduce((sum, { kind, amount }) => (kind === 'topup' ? sum + amount : sum), 0)
+  return { spent: earned(entries), topped }
 }
 
 api.get('/admin/users/:id/detail', c => {

@@ -4,6 +4,8 @@ import { element, html } from '../core/markup'
 
 const SHOWN_MS = 6000
 const LEAVING_MS = 400
+/** A tap that falls on it so soon was meant for what lies beneath, and gets there. */
+const UNSEEN_MS = 700
 
 /** The banner of an alert to administrators; a new one takes the old one's place. */
 export function showAdminAlert(title: string, body = ''): void {
@@ -21,6 +23,8 @@ export function showAdminAlert(title: string, body = ''): void {
     alert.remove()
     void app.adminAlertsSheet('')
   }
+  alert.style.pointerEvents = 'none'
+  setTimeout(() => (alert.style.pointerEvents = ''), UNSEEN_MS)
   document.body.append(alert)
   requestAnimationFrame(() => alert.classList.add('show'))
   setTimeout(() => {

@@ -40,20 +40,26 @@ export function columns(list: readonly Column[], middle?: Markup): Markup {
 
 const DAYS = 14
 const DAY_MS = 86_400_000
-/** The key names a day of UTC, and so does what stands below it. */
+/** The server's days begin when they do in Iran, which has no summer time. */
+const IRAN_MS = 3.5 * 3_600_000
+
+/** The sums of the last fourteen days; in UTC each `day` reads as it does in Iran. */
+export function lastDays(daily: readonly Day[] = []): { day: Date; sum: number }[] {
+  const sums = new Map(daily.map(({ d, v }) => [d, Number(v) || 0]))
+  return Array.from({ length: DAYS }, (_, at) => {
+    const day = new Date(serverNow() * 1000 + IRAN_MS - (DAYS - 1 - at) * DAY_MS)
+    return { day, sum: sums.get(day.toISOString().slice(0, 10)) ?? 0 }
+  })
+}
+
 const dayMonth = new Intl.DateTimeFormat('fa-IR', { day: 'numeric', month: 'numeric', timeZone: 'UTC' })
 
-/** The last fourteen days. */
-export function revenueChart(daily: readonly Day[] = []): Markup {
-  const sums = new Map(daily.map(({ d, v }) => [d, Number(v) || 0]))
-  const days = Array.from({ length: DAYS }, (_, at) => {
-    const day = new Date(serverNow() * 1000 - (DAYS - 1 - at) * DAY_MS)
-    return { label: dayMonth.format(day), sum: sums.get(day.toISOString().slice(0, 10)) ?? 0 }
-  })
+export function revenueChart(daily?: readonly Day[]): Markup {
+  const days = lastDays(daily)
   const peak = Math.max(0, ...days.map(({ sum }) => sum))
   return columns(
-    days.map(({ label, sum }) => ({
-      label,
+    days.map(({ day, sum }) => ({
+      label: dayMonth.format(day),
       value: fmtToman(sum),
       percent: Math.max(0, Math.round((sum / (peak || 1)) * 100)),
     })),

@@ -120,15 +120,15 @@ test('each of fourteen columns bears the day whose sum it shows, also past midni
   fill(
     place,
     revenueChart([
-      { d: '2026-12-24', v: 5 },
-      { d: '2026-12-24', v: 8000 },
-      { d: '2026-12-25', v: 1 },
+      { d: '2026-12-25', v: 5 },
+      { d: '2026-12-25', v: 8000 },
+      { d: '2026-12-24', v: 1 },
     ]),
   )
   const columns = $$('.adm-bars > span', place)
   expect([columns.length, columns.at(-1)!.title, $('i', columns.at(-1))!.style.height]).toEqual([
     14,
-    '۱۰/۳: ۸,۰۰۰ تومان',
+    '۱۰/۴: ۸,۰۰۰ تومان',
     '100%',
   ])
 })

@@ -95,6 +95,12 @@ test('a search asks the server only for whom the list may lack: when it is cut o
   await vi.advanceTimersByTimeAsync(1)
   expect(rows()).toEqual([900])
   expect(api).toHaveBeenLastCalledWith(`/admin/users?q=${encodeURIComponent('گذشته')}`)
+
+  // There may be more of them than the server lists.
+  vi.mocked(api).mockResolvedValueOnce({ users: people(500) })
+  type('#admUserFind input', 'همه')
+  await vi.advanceTimersByTimeAsync(350)
+  expect(count()).toBe('کاربران (دست‌کم ۵۰۰)')
 })
 
 test('of more people than are listed the number is true all the same', () => {

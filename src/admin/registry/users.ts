@@ -90,9 +90,11 @@ function sought({ q, filt, found }: NonNullable<typeof S.admUsersUi>): AdminUser
 
 /** All who stand out, such as staff, are listed however many there are. Of the others only the newest: how many there are in all is known without them. */
 const LISTED_WHOLE = ['online', 'pro', 'admin', 'reseller', 'banned']
-function countOf(kept: number, { q, filt }: NonNullable<typeof S.admUsersUi>): string {
+function countOf(kept: number, { q, filt, found }: NonNullable<typeof S.admUsersUi>): string {
   const listed = S.adminUsers?.length ?? 0
   const all = S.adminOverview?.kpis?.users ?? 0
+  // The server finds no more than it lists.
+  if (q && found?.words === q) return `${found.users.length < LIST_FULL ? '' : 'دست‌کم '}${faNum(kept)}`
   if (q || listed < LIST_FULL || all <= listed || LISTED_WHOLE.includes(filt)) return faNum(kept)
   return filt === 'all' ? faNum(all) : `دست‌کم ${faNum(kept)}`
 }

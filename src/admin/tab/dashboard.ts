@@ -1,30 +1,24 @@
 // The dashboard: money, people, what waits, the apps in people's hands, and the server itself.
-import { serverNow } from '../../core/clock'
 import { faMoney, faNum } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { I, icon } from '../../core/ui/icons'
+import { lastDays } from '../money/chart'
 import { admIcon } from '../registry/opening'
 import type { AdminOverview } from '../types'
 
-const DAYS = 14
 const WIDTH = 100
 const GROUND = 24
 const HEIGHT = 20
 
-const dayOf = (date: Date): string =>
-  `${date.getFullYear()}-${String(date.getMonth() + 1).padStart(2, '0')}-${String(date.getDate()).padStart(2, '0')}`
-
 /** The line of the last fourteen days, in a box of 100 by 26. */
-export function adminSparkPoints(daily: AdminOverview['daily'] = []): string {
-  const sums = new Map(daily.map(({ d, v }) => [d, Number(v) || 0]))
-  const values = Array.from({ length: DAYS }, (_, at) => {
-    const date = new Date(serverNow() * 1000)
-    date.setDate(date.getDate() - (DAYS - 1 - at))
-    return sums.get(dayOf(date)) ?? 0
-  })
+export function adminSparkPoints(daily?: AdminOverview['daily']): string {
+  const values = lastDays(daily).map(({ sum }) => sum)
   const most = Math.max(1, ...values)
   return values
-    .map((value, at) => `${((at * WIDTH) / (DAYS - 1)).toFixed(1)},${(GROUND - (value * HEIGHT) / most).toFixed(1)}`)
+    .map(
+      (value, at) =>
+        `${((at * WIDTH) / (values.length - 1)).toFixed(1)},${(GROUND - (value * HEIGHT) / most).toFixed(1)}`,
+    )
     .join(' ')
 }
 

@@ -254,6 +254,7 @@ test("an alert reaches administrators only, and a new one takes the old one's pl
   server('admin:alert', { title: 'a' })
   server('admin:alert', { title: 'b', body: 'x'.repeat(200) })
   expect($$('.admin-alert').map(alert => alert.textContent)).toEqual([`🔔b${'x'.repeat(90)}`])
+  expect($('.admin-alert')!.style.pointerEvents).toBe('none')
   server('admin:alert', { title: 'کاربر جدید', news: true })
   expect(S.adminUnseen).toBe(2)
 })
