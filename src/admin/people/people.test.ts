@@ -424,7 +424,7 @@ test('tickets: a search stays over a change of view, and finds names however the
   ])
   await type('.adm-views input', 'علی')
   expect(seen()).toEqual(['2'])
-  await admOpen(() => adminWalletSheet(SARA))
+  await admOpen(() => adminWalletSheet(detail()))
   await tap('[data-adm-back]')
   expect(seen()).toEqual(['2'])
   await tap('#tkTabs [data-k="closed"]')
