@@ -18,8 +18,9 @@ async function person(browser: Browser, server: OwnServer): Promise<{ page: Page
   return { page, id }
 }
 
-const ready = (page: Page): Promise<unknown> => page.waitForFunction(() => vesk.S.e2eeReady)
-const connected = (page: Page): Promise<unknown> => page.waitForFunction(() => vesk.S.socket?.connected)
+const ready = (page: Page): Promise<unknown> => page.waitForFunction(() => 'vesk' in globalThis && vesk.S.e2eeReady)
+const connected = (page: Page): Promise<unknown> =>
+  page.waitForFunction(() => 'vesk' in globalThis && vesk.S.socket?.connected)
 
 /** As the composer does it. */
 const send = (page: Page, chat: number, ...texts: string[]): Promise<boolean[]> =>

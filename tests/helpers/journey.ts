@@ -39,7 +39,7 @@ export const test = base.extend<{ serverUp: void }, { server: OwnServer; unhurri
       // A loaded page isn't the app yet, and nobody taps before something is there.
       pages.reload = async function (this: Page, options) {
         const answer = await reload.call(this, options)
-        await this.locator('#app > *')
+        await this.locator('#app > :not(.opening, noscript)')
           .first()
           .waitFor({ state: 'attached', timeout: 5000 })
           .catch(() => {
