@@ -20,8 +20,9 @@ const putOff = (days: number): void => {
   deviceMemory.set(next(), String(Date.now() + days * DAY))
 }
 
-/** Something else is on screen, or about to be. */
-const busy = (): boolean => screenBusy() || screenBusy(['coach', 'rw-ov', 'ui-confirm', 'lockScreen', 'is-fetching'])
+/** Something else is on screen, or a buyer is just connecting, perhaps for the first time. */
+const busy = (): boolean =>
+  screenBusy() || screenBusy(['coach', 'rw-ov', 'ui-confirm', 'lockScreen']) || !!$('.power[data-state="connecting"]')
 
 let again: ReturnType<typeof setTimeout> | undefined
 
