@@ -35,7 +35,11 @@ export async function unpinMessage({ id }: Pick<Message, 'id'>, { type }: Chat):
 
 /** False when the server refused or can't be reached, and the user knows why. */
 async function emitPin(id: number, pinned: boolean, scope: Scope): Promise<boolean> {
-  const { error } = S.socket?.connected ? await app.emitAck('message:pin', { id, pinned, scope }) : { error: 'offline' }
+  const ask = (): Promise<{ error?: string }> => app.emitAck('message:pin', { id, pinned, scope })
+  const linked = S.socket?.connected
+  let { error } = linked ? await ask() : { error: 'offline' }
+  // Only the answer may have got lost, and told twice a pin is still one.
+  if (linked && error === 'offline') ({ error } = await ask())
   if (error)
     toast(
       error === 'offline' ? 'اتصال برقرار نیست — دوباره تلاش کن' : /[\u0600-\u06FF]/.test(error) ? error : 'انجام نشد',

@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { loadPins, pinLabel, pinSegHtml, type Pin } from './pins'
+import { pinMessage } from './pinning'
 import { ME, openTestChat, said } from './rows/rows.fixture'
+import type { Message } from './types'
 import { offer } from '../core/app'
 import { $, $$ } from '../core/dom'
 import { element, html } from '../core/markup'
@@ -81,4 +83,19 @@ test('a late answer for another chat is dropped', async () => {
   S.activeChat = { ...S.activeChat!, id: 6 }
   await late
   expect(S.pins).toEqual([])
+})
+
+test('a pin whose answer gets lost is asked for once more; without a link nobody waits', async () => {
+  S.activeChat = { ...S.activeChat!, type: 'saved' }
+  const said = async (): Promise<string> => {
+    $('.toast')?.remove()
+    pinMessage({ id: 5 } as Message, S.activeChat!)
+    await vi.waitFor(() => expect($('.toast')).not.toBeNull())
+    return $('.toast')!.textContent
+  }
+  emitAck.mockResolvedValueOnce({ error: 'offline' })
+  expect(await said()).toBe('سنجاق شد 📌')
+  S.socket = { connected: false } as typeof S.socket
+  expect(await said()).toContain('اتصال برقرار نیست')
+  expect(emitAck).toHaveBeenCalledTimes(2)
 })
