@@ -6,7 +6,7 @@ import { safeNum } from '../../core/safe'
 import { S } from '../../core/state'
 import { I, SET_IC, icon } from '../../core/ui/icons'
 import { contactCard } from './contact-card'
-import { chosenIn } from './voting'
+import { chosenIn, countedIn } from './voting'
 
 /** Where a place is shown: a map's page that takes its latitude, longitude and zoom. */
 const MAP_PAGE = (import.meta.env.VITE_MAP_PAGE as string | undefined) || 'https://balad.ir/location'
@@ -92,9 +92,10 @@ export function pollBody(message: Message): Markup | null {
   const { id, poll } = message
   const mine = chosenIn(message)
   if (!Array.isArray(poll?.options)) return null
+  const { votes, voters } = countedIn(message)
   const all = Math.max(
     1,
-    poll.options.reduce((sum, { votes }) => sum + safeNum(votes), 0),
+    votes.reduce((sum, count) => sum + count, 0),
   )
   return html`
     <div class="poll" data-poll="${id}">
@@ -102,23 +103,23 @@ export function pollBody(message: Message): Markup | null {
         ${SET_IC.chart}
         <span dir="auto" translate="no">${poll.question}</span>
       </b>
-      ${poll.options.map(({ id: option, text, votes }) => {
+      ${poll.options.map(({ id: option, text }, at) => {
         const chosen = mine.includes(option)
         return html`
           <button
             class="poll-option"
             data-opt="${option}"
             aria-pressed="${chosen ? 'true' : 'false'}"
-            style="--part: ${Math.round((safeNum(votes) / all) * 100)}%">
+            style="--part: ${Math.round((votes[at]! / all) * 100)}%">
             <span>
               ${chosen && '✓ '}
               <bdi translate="no">${text}</bdi>
             </span>
-            <span>${faNum(safeNum(votes))}</span>
+            <span>${faNum(votes[at]!)}</span>
           </button>
         `
       })}
-      <small>${faNum(poll.total_voters ?? 0)} رأی‌دهنده${poll.multiple && ' · چندگزینه‌ای'}</small>
+      <small>${faNum(voters)} رأی‌دهنده${poll.multiple && ' · چندگزینه‌ای'}</small>
     </div>
   `
 }

@@ -22,7 +22,8 @@ async function page(
 }
 
 test('a vote that nobody answered is shown, outlives its page, and goes out with the next link', async () => {
-  const poll = { id: 5, poll: { multiple: false, my_votes: [1], options: [] } } as unknown as Message
+  const options = [1, 2].map(id => ({ id, text: '', votes: 3 }))
+  const poll = { id: 5, poll: { multiple: false, my_votes: [1], options, total_voters: 6 } } as unknown as Message
   let shown: number[] = []
   const killed = await page(
     () =>
@@ -32,6 +33,7 @@ test('a vote that nobody answered is shown, outlives its page, and goes out with
   )
   killed.voting.vote(poll, 2)
   expect(killed.voting.chosenIn(poll)).toEqual([2])
+  expect(killed.voting.countedIn(poll)).toEqual({ votes: [2, 4], voters: 6 })
 
   const next = await page(async () => ({}))
   expect(next.voting.chosenIn(poll)).toEqual([2])
