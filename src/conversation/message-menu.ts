@@ -11,6 +11,7 @@ import { reportSheet } from './report'
 import { enterSelect, toggleSelect } from './selection'
 import { app } from '../core/app'
 import { IS_EN } from '../core/build'
+import { $ } from '../core/dom'
 import { api } from '../core/net/api'
 import { PUBLIC_ORIGIN } from '../core/net/origins'
 import { untilGone } from '../core/net/until-gone'
@@ -31,8 +32,11 @@ export function msgMenu(id: number, anchor?: MenuAnchor): void {
   if (S.selectMode) toggleSelect(id)
   else if (message.pending && message.cid) void app.pendingMenu(message, anchor)
   else if (message.pending || id <= 0) void app.uploadMenu(message, anchor)
-  else if (message.view_ttl) showCtx(shownOf(oneTimeRows(message)), null, anchor)
-  else showCtx(shownOf(rowsOf(message, chat)), id, anchor)
+  else {
+    if (message.view_ttl) showCtx(shownOf(oneTimeRows(message)), null, anchor)
+    else showCtx(shownOf(rowsOf(message, chat)), id, anchor)
+    $('#ctxOverlay')!.dataset.message = `${id}`
+  }
 }
 
 const shownOf = (rows: readonly Row[]): ContextMenuItem[] => rows.flatMap(([shown, ...item]) => (shown ? [item] : []))

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { msgMenu } from './message-menu'
 import { openTestChat, said } from './rows/rows.fixture'
 import { appendMsg, bringTo, drawStretch, renderMessages } from './thread'
 import type { Message } from './types'
@@ -136,6 +137,16 @@ test('a bubble whose message has come keeps its row; one that others overtook gi
   expect($('#msg-8')).not.toBeNull()
   expect(whole()).toBe('# 1 2 8 -6')
   expect(bubble!.id).toBe('msg-8')
+})
+
+test('the menu of a message goes with it', () => {
+  const all = numbered(3)
+  bringTo(all)
+  msgMenu(2)
+  bringTo(all.slice(1))
+  expect($('#ctxOverlay')).not.toBeNull()
+  bringTo([all[2]!])
+  expect($('#ctxOverlay')).toBeNull()
 })
 
 test('when all that stood there goes as something new comes, no card of an empty chat stays above it', () => {

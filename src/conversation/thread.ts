@@ -199,6 +199,8 @@ export function bringTo(stored: readonly Message[], { opening = false } = {}): v
 
   const here = new Set(now.map(({ id }) => id))
   const gone = [...old.values()].filter(({ id }) => !here.has(id))
+  const menu = $('#ctxOverlay')
+  if (gone.some(({ id }) => menu?.dataset.message === `${id}`)) menu!.remove()
   const added = now.filter(({ id }) => !old.has(id))
   const next = [...stored, ...unsent]
   const atEnd = isAtBottom(NEAR_END_PX)
