@@ -465,7 +465,7 @@ test('whoever renamed the open group reads its new name above it', () => {
   S.activeChat = null
 })
 
-test.each<[what: string, was: Partial<Chat>, is: Partial<Chat>, opened: number, drawn: number]>([
+test.each<[what: string, was: Partial<Chat>, is: Partial<Chat>, below: number, above: number]>([
   ['made a manager, who may write anyway', { my_role: 'member' }, { my_role: 'admin', members_can_post: true }, 0, 0],
   ['made a manager where only those write', { my_role: 'member' }, { my_role: 'admin', members_can_post: false }, 1, 0],
   [
@@ -477,15 +477,15 @@ test.each<[what: string, was: Partial<Chat>, is: Partial<Chat>, opened: number, 
   ],
   ['it has another name', { title: 'کوه' }, { title: 'دریا' }, 0, 1],
   ['nothing', {}, {}, 0, 0],
-])('what became of the open chat while nobody was connected shows in it: %s', async (_, was, is, opened, drawn) => {
-  const openChat = vi.fn()
+])('what became of the open chat while nobody was connected shows in it: %s', async (_, was, is, below, above) => {
+  const drawBelow = vi.fn()
   const drawChatHead = vi.fn()
-  play(app, { openChat, drawChatHead })
+  play(app, { drawBelow, drawChatHead })
   S.activeChat = { id: 1, type: 'group', title: 'کوه', my_role: 'owner', ...was }
   answers = [list({ id: 1, type: 'group', title: 'کوه', my_role: 'owner', ...is })]
   await refreshChats()
   expect(S.activeChat).toMatchObject(is)
-  expect([openChat.mock.calls.length, drawChatHead.mock.calls.length]).toEqual([opened, drawn])
+  expect([drawBelow.mock.calls.length, drawChatHead.mock.calls.length]).toEqual([below, above])
   S.activeChat = null
 })
 

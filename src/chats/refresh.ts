@@ -193,8 +193,8 @@ export function takeNews(told?: Partial<Chat>): void {
       : my_role === 'member' && !open.members_can_post !== !members_can_post
   Object.assign(open, { title, avatar, members_can_post, my_role })
   // The field under the thread goes or comes.
-  if (rights) void app.openChat(open.id)
-  else if (looks) app.drawChatHead()
+  if (rights) app.drawBelow()
+  if (looks) app.drawChatHead()
 }
 
 /** Nothing when it can't be had. */

@@ -1,7 +1,10 @@
 import { expect, test, vi } from 'vitest'
 import type { Chat } from '../chats/types'
 import { app } from '../core/app'
+import { $ } from '../core/dom'
 import { nodes } from '../core/markup'
+import { S } from '../core/state'
+import { belowMarkup, drawBelow } from './below-thread'
 import { composerMarkup, showComposerBlocked } from './composer-row'
 import { play } from '../../tests/helpers/others'
 
@@ -16,4 +19,17 @@ test.each([
   expect([recorder.leave.mock.calls.length, recorder.cancel.mock.calls.length]).toEqual(
     what === 'leave' ? [1, 0] : [0, 1],
   )
+})
+
+test('when only managers may write any more, the field goes and the way to the end stays', () => {
+  const chat = { id: 3, type: 'group', my_role: 'member', members_can_post: true } as Chat
+  Object.assign(S, { activeChat: chat, editMsg: { id: 1 } })
+  play(app, { draftKeyOf: () => '', draftOf: () => '', voiceRec: { leave: vi.fn() }, videoRec: { leave: vi.fn() } })
+  document.body.replaceChildren(nodes(belowMarkup(chat)))
+  const down = $('#scrollDown')
+  expect($('#composer')).not.toBeNull()
+  chat.members_can_post = false
+  drawBelow()
+  expect([$('#composer'), $('#scrollDown') === down, S.editMsg]).toEqual([null, true, null])
+  S.activeChat = null
 })

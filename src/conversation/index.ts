@@ -6,6 +6,7 @@ import { S } from '../core/state'
 import { arrived, changed } from './arrived'
 import { linkChanged, lookAtLatest } from './history/catch-up'
 import { tryAgainToOpen } from './history/view'
+import { drawBelow } from './below-thread'
 import { blockFlow, clearHistoryFlow, setChatMute } from './chat-flows'
 import { leaveChat } from './leave-chat'
 import { deleteMessages, hideDeleted } from './deletions'
@@ -33,6 +34,7 @@ const conversation = {
   closeChat,
   lookAtMembers,
   drawChatHead,
+  drawBelow,
   updateChatStatus,
   // the open thread
   arrived,
