@@ -2,6 +2,7 @@
 import { beforeAll, expect, test } from 'vitest'
 import type { Chat } from '../../src/chats/types'
 import type { Message } from '../../src/conversation/types'
+import { means } from '../../src/core/pure/server-words'
 import { sealed, Someone } from './chat.fixture'
 import '.'
 import { ask, trialServer } from '../ground/trial'
@@ -68,6 +69,9 @@ test('a link lets people in until it is revoked; whoever was taken out comes bac
   await admin.ask(`DELETE /chats/${id}/members/${stranger.user.id}`)
   expect(await told).toEqual({ chat_id: id, reason: 'removed' })
   expect(await stranger.row(id)).toBeUndefined()
+  // What waited on a phone that was offline then is refused, and its writer is told why.
+  const { error } = await stranger.emit('message:send', { chat_id: id, type: 'text', text: 'سلام' })
+  expect(means('gone', error)).toBe(true)
   expect((await stranger.ask(`POST /invite/${invite_code}/join`)).status).toBe(403)
   await admin.ask(`POST /chats/${id}/members`, { user_id: stranger.user.id })
   expect(await stranger.row(id)).toBeDefined()

@@ -16,6 +16,7 @@ export async function rescueWords(before: readonly Chat[], chats: readonly Chat[
   if (!notes || S.bootOffline) return
   await rescueDrafts(notes)
   await rescueRefused(notes)
+  await app.rescueFiles()
 }
 
 async function rescueDrafts(notes: Chat): Promise<void> {

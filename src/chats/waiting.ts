@@ -9,8 +9,12 @@ import { S } from '../core/state'
 /** The outbox and the uploads call it after each change. */
 export async function showWaiting(): Promise<void> {
   const queue = await app.outboxAll()
-  // A refused message whose chat isn't in the list any more shows nowhere. After the next list its words move into the writer's own notes.
-  if (S.chats.length && queue.some(({ failed, chat_id }) => failed && !S.chats.some(({ id }) => id === chat_id)))
+  const files = [...(app._uploads.values() ?? [])].map(({ msg }) => msg)
+  // What was refused shows nowhere once its chat isn't in the list any more. After the next list it moves into its writer's own notes.
+  if (
+    S.chats.length &&
+    [...queue, ...files].some(({ failed, chat_id }) => failed && !S.chats.some(({ id }) => id === chat_id))
+  )
     refreshChatsSoon()
   const words = queue
     .filter(({ edits }) => !edits)
@@ -24,7 +28,6 @@ export async function showWaiting(): Promise<void> {
       pending: true,
       ...(failed && { failed }),
     }))
-  const files = [...(app._uploads.values() ?? [])].map(({ msg }) => msg)
   const before = S.waiting
   S.waiting = new Map(
     [...words, ...files]

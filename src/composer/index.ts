@@ -20,7 +20,7 @@ import { leaveRecording } from './recording/leave-recording'
 import { videoRec, voiceRec } from './recording/recorders'
 import { filesLook } from './upload/line-moves'
 import { filesOnTheirWay } from './upload/order'
-import { resumeUploadJobs, takeOver } from './upload/resume-uploads'
+import { rescueFiles, resumeUploadJobs, takeOver } from './upload/resume-uploads'
 import { showNote, showNoteHere } from './recording/show-note'
 import { recorders } from './round-button'
 import { setupComposer } from './setup'
@@ -60,6 +60,7 @@ const composer = {
   uploadArrived,
   uploadMenu,
   resumeUploadJobs,
+  rescueFiles,
   filesLook,
   filesOnTheirWay,
   uploadWithProgress,

@@ -1,5 +1,6 @@
 // One attempt to hand a message to the server.
 import { app } from '../../core/app'
+import { means } from '../../core/pure/server-words'
 import { S } from '../../core/state'
 import { madeAt } from '../../core/waiting-choices'
 import { EVERY_CHAT, type Wait } from '../../core/why-waiting'
@@ -26,6 +27,8 @@ export function newCid(): string {
 
 /** The words for a refusal; the server's own sentence is shown as it is. */
 export function sendErrText(code?: string): string {
+  // Whoever was taken out of a group while they were offline hears of it here first.
+  if (means('gone', code)) return 'این گفتگو دیگر در دسترس نیست'
   return /[\u0600-\u06FF]/.test(code ?? '') ? code! : (REFUSALS[code ?? ''] ?? NOT_SENT)
 }
 

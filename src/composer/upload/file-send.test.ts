@@ -685,3 +685,19 @@ test('a film that the device didn’t have in full when the app was killed is as
   expect(document.querySelector('.toast')?.textContent).toContain('«سفر.mp4»')
   expect(await jobs.savedJobs()).toEqual([])
 })
+
+test('so does one that is refused while the app runs, once its chat is neither listed nor open', async () => {
+  outcomes = [{ error: 'این گفتگو دیگر در دسترس نیست' }]
+  const page = await openPage()
+  const [{ savedJobs }, { rescueFiles }] = await Promise.all([import('./upload-jobs'), import('./resume-uploads')])
+  await page.send(letter())
+  const places = async (): Promise<number[]> => (await savedJobs()).map(({ chatId }) => chatId)
+  Object.assign(page.S, { chats: [{ id: 9, type: 'saved' }], chatsAt: 0 })
+  await rescueFiles()
+  expect(await places(), 'in its open thread it stands with the reason').toEqual([3])
+  page.S.activeChat = null
+  await rescueFiles()
+  expect(await places()).toEqual([9])
+  page.first().retry()
+  await soon(() => expect(emitted.map(({ chat_id }) => chat_id)).toEqual([3, 9]))
+})

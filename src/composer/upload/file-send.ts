@@ -139,6 +139,13 @@ function accept(
     cancel: null,
     retry: () => void start(send),
     remove: () => remove(send),
+    letGo: async () => {
+      _uploads.delete(job.tempId)
+      clearTimeout(send.again)
+      lineMoved()
+      const unlock = await send.kept
+      unlock()
+    },
     // An attempt that still waits for the answer ends by itself.
     arrived: () => {
       if (!send.running) settle(send)

@@ -62,6 +62,20 @@ export async function takeOver(): Promise<void> {
   if (await findNotes()) showNoteHere()
 }
 
+/** A chat has gone while the app runs, and nothing shows its files any more: they are taken up as after a start. */
+export async function rescueFiles(): Promise<void> {
+  const left = [..._uploads.values()].filter(
+    ({ failed, chatId }) => failed && S.activeChat?.id !== chatId && !S.chats.some(({ id }) => id === chatId),
+  )
+  for (const { job, letGo } of left) {
+    const saved = await readJob(job.tempId)
+    // On a full phone only this page has it.
+    if (!saved || !(await fileOf(saved))) continue
+    await letGo()
+    await resume(job.tempId)
+  }
+}
+
 async function oneTabAtATime(work: () => Promise<void>): Promise<void> {
   const locks = navigator.locks as LockManager | undefined
   await (locks ? locks.request(`vesk-upjobs:${S.me!.id}`, {}, work) : work())

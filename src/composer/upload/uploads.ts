@@ -37,6 +37,8 @@ export interface Upload {
   cancel: (() => void) | null
   /** Takes a failed file away for good. */
   remove: () => void
+  /** This page leaves the file to whoever takes up what lies on the device. */
+  letGo: () => Promise<void>
   /** The server has the message, though its answer got lost. */
   arrived: () => void
   /** When its button changed what it does. */

@@ -4,6 +4,8 @@ const MEANINGS = {
   short: /موجودی/,
   /** The month's volume is used up. */
   volume: /حجمِ این ماه|سهمیهٔ ارسال/,
+  /** The chat is no more, or no longer for this person. */
+  gone: /گفتگو پیدا نشد/,
   /** Somebody else has decided already. */
   decided: /قبلاً بررسی|یافت نشد/,
 }
