@@ -75,7 +75,7 @@
   var last = /iPhone|iPad|iPod/.test(agent) ? '(aspect-ratio: 1)' : 'selector(:is(a))'
   if (!window.CSS || !CSS.supports || !CSS.supports(last)) return say('این مرورگر خیلی قدیمی است', newer)
 
-  function broken() { say('Vesk باز نشد', 'اشکال از خودِ برنامه است، نه از اینترنتت. دوباره تلاش کن؛ اگر باز نشد، مرورگرِ گوشی را به‌روز کن.') }
+  function broken() { settled = true; say('Vesk باز نشد', 'اشکال از خودِ برنامه است، نه از اینترنتت. دوباره تلاش کن؛ اگر باز نشد، مرورگرِ گوشی را به‌روز کن.') }
 
   // On a first visit the settings come beside the script. Later the app itself asks, and says which build it is.
   try {
@@ -89,10 +89,11 @@
     }
   } catch (_) { /* the app asks by itself */ }
 
-  // A line that has swallowed one of these files stays silent for ever. After a while they are asked for on another one, with more patience each time.
+  // A line that has swallowed one of these files stays silent for ever. Until they are here, they are asked for on another one, with more patience each time.
+  var settled = false, lacks = false
   function watch(patience) {
     setTimeout(function () {
-      if (evaluated || document.documentElement.getAttribute('data-cannot-start')) return
+      if (settled) return
       askAnew().then(reload, function () { /* the first has come after all, or the next try follows */ })
       watch(patience * 2)
     }, patience)
@@ -103,7 +104,8 @@
   document.addEventListener('load', function (event) {
     if (event.target.type !== 'module') return
     evaluated = true
-    if (asking) asking.abort()
+    settled = settled || !lacks
+    if (asking && settled) asking.abort()
   }, true)
   window.addEventListener('vesk:broken', broken)
   window.addEventListener('error', function (event) {
@@ -111,7 +113,9 @@
     var styles = event.target.rel === 'stylesheet' && event.target === document.querySelector('link[rel=stylesheet]')
     if (evaluated && !styles) return
     // Half a script is none, and browsers that can't read a whole one have been turned away.
-    if (event.target.type === 'module' || styles || event.error instanceof SyntaxError) say('اتصال به سرور برقرار نشد', 'بخشی از برنامه نرسید. اینترنتت را بررسی کن و دوباره تلاش کن.')
-    else if (event.filename && event.filename.indexOf(location.origin + '/') === 0) broken()
+    if (event.target.type === 'module' || styles || event.error instanceof SyntaxError) {
+      lacks = true
+      say('اتصال به سرور برقرار نشد', 'بخشی از برنامه نرسید. اینترنتت را بررسی کن و دوباره تلاش کن.')
+    } else if (event.filename && event.filename.indexOf(location.origin + '/') === 0) broken()
   }, true)
 })()

@@ -42,8 +42,13 @@ export async function narrowLine(port: number, kbps: number, delay = 50): Promis
       waiting.push({ page, answer, server })
       if (!carrying) carry()
     })
+    // The server has done its part long before the line has.
     server.on('end', () => {
-      setTimeout(() => page.end(), delay + 100)
+      const end = (): void => {
+        const left = waiting.some(piece => piece.page === page) || free > performance.now()
+        setTimeout(left ? end : () => page.end(), delay + 100)
+      }
+      end()
     })
   })
   door.listen(0, 'localhost')
