@@ -1,4 +1,7 @@
 import { chromium, type Page } from '@playwright/test'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { filesNamedBy } from '../src/worker/named-files'
 import { CHROMIUM } from '../tests/helpers/chromium'
 import { OwnServer } from '../tests/helpers/server'
 import { installApp } from '../tests/helpers/worker'
@@ -8,8 +11,8 @@ const ROUNDS = 15
 const median = (numbers: number[]): number => numbers.toSorted((a, b) => a - b)[numbers.length >> 1]!
 
 /** Milliseconds until something stands on the screen. */
-async function timeToPaint(page: Page, path: string): Promise<number> {
-  await page.goto(path)
+async function timeToPaint(page: Page): Promise<number> {
+  await page.goto('/')
   return page.evaluate(
     () =>
       new Promise<number>(resolve => {
@@ -30,18 +33,22 @@ export async function offlineStart(out: string): Promise<number> {
   try {
     const page = await browser.newPage({ baseURL: server.address, viewport: { width: 390, height: 844 } })
     await installApp(page)
-    await page.evaluate(async () => {
-      const shell = (await caches.keys()).find(name => name.startsWith('messenger-'))!
-      await (
-        await caches.open(shell)
-      ).put('/empty', new Response('<!doctype html><title>-</title>.', { headers: { 'content-type': 'text/html' } }))
-    })
+    // The worker opens nothing but the app, so for a moment an empty page lies in its place.
+    const lay = (held: string): Promise<void> =>
+      page.evaluate(async text => {
+        const shell = await caches.open((await caches.keys()).find(name => name.startsWith('messenger-'))!)
+        await shell.put('/', new Response(text, { headers: { 'content-type': 'text/html' } }))
+      }, held)
+    const own = readFileSync(join(out, 'index.html'), 'utf8')
+    const bare = `<!doctype html><title>-</title>.<link rel="none" href="${filesNamedBy(own)[0]!}">`
     await server.down()
     const app: number[] = []
     const empty: number[] = []
     for (let round = 0; round < ROUNDS; round++) {
-      app.push(await timeToPaint(page, '/'))
-      empty.push(await timeToPaint(page, '/empty'))
+      await lay(own)
+      app.push(await timeToPaint(page))
+      await lay(bare)
+      empty.push(await timeToPaint(page))
     }
     return median(app) / median(empty)
   } finally {
