@@ -66,8 +66,8 @@
   function askAnew() {
     if (asking) asking.abort()
     asking = new AbortController()
-    return Promise.all([document.querySelector('script[type=module]').src, document.querySelector('link[rel=stylesheet]').href].map(function (file) {
-      return fetch(file, { cache: 'reload', signal: asking.signal }).then(function (answer) { return answer.text() })
+    return Promise.all([].map.call(document.querySelectorAll('script[type=module], link[rel=stylesheet]'), function (file) {
+      return fetch(file.src || file.href, { cache: 'reload', signal: asking.signal }).then(function (answer) { return answer.text() })
     }))
   }
 
