@@ -90,8 +90,11 @@ api.patch('/admin/plans/:id', async c => {
   const given = (await c.req.json<object | null>().catch(() => null)) ?? {}
   // The switch in the list of plans sends `active` alone.
   const isSwitch = Object.keys(given).join() === 'active'
-  if (isSwitch) plan.active = (await bodyOf(c, { active: flag })).active ? 1 : 0
-  else {
+  if (isSwitch) {
+    const active = (await bodyOf(c, { active: flag })).active ? 1 : 0
+    if (plan.active === active) return c.json({ already: true })
+    plan.active = active
+  } else {
     const { rev, ...sent } = await bodyOf(c, { ...PLAN, rev: maybe(whole()) })
     const changed = { ...plan, ...stored(sent) }
     // The same again, because the answer got lost, is no other's change.
@@ -183,7 +186,9 @@ function codeIn(c: Asked): ReturnType<typeof discountCodes>[number] {
 }
 api.patch('/admin/discounts/:id', async c => {
   const code = codeIn(c)
-  code.active = (await bodyOf(c, { active: flag })).active ? 1 : 0
+  const active = (await bodyOf(c, { active: flag })).active ? 1 : 0
+  if (code.active === active) return c.json({ already: true })
+  code.active = active
   note(c, `admin.discount_${code.active ? 'on' : 'off'}`, { target: code.code })
   return done(c)
 })

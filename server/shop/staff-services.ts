@@ -1,7 +1,7 @@
 // What staff see of a VPN service, and what they do with it.
 import { accountOf, admin, type Account } from '../accounts/accounts'
 import { api, done, Refusal, type Asked } from '../ground/api'
-import { bodyOf, fields, flag, idIn, maybe, telling, whole } from '../ground/checks'
+import { bodyOf, fields, flag, idIn, maybe, telling, text, whole } from '../ground/checks'
 import { seconds } from '../ground/clock'
 import { note, type Deed } from '../staff/log'
 import { REPEAT_S } from '../staff/repeats'
@@ -71,9 +71,12 @@ const isPaidBack = ({ status, price, user_id, email }: StoredService): boolean =
 
 api.post('/admin/services/:id/toggle', async c => {
   const { service } = serviceIn(c)
-  const { enable } = await bodyOf(c, { enable: flag })
+  const { enable, was } = await bodyOf(c, { enable: flag, was: maybe(text(20)) })
   await ready(service)
   const client = onPanel(service)
+  if (was && was !== service.status && service.status === 'refunded')
+    throw new Refusal('پولِ این سرویس همین حالا برگشت — برگرد و وضعیتِ تازه را ببین', 409)
+  if (client.enabled === enable && service.status === (enable ? 'active' : 'disabled')) return c.json({ already: true })
   if (enable && service.expiry_at && service.expiry_at <= seconds())
     throw new Refusal('زمانِ این سرویس تمام شده — اول تمدیدش کن', 409)
   client.enabled = enable

@@ -181,7 +181,10 @@ test('a code is made once, used, switched off', async () => {
   const price = async (): Promise<unknown> =>
     (await ask('POST /discounts/check', { as: sara, body: { plan_id: bought, code: 'yalda' } })).body.final
   expect(await price()).toBe(40_000)
-  await ask(`PATCH /admin/discounts/${id}`, { as: boss, body: { active: false } })
+  const off = async (): Promise<unknown> =>
+    (await ask(`PATCH /admin/discounts/${id}`, { as: boss, body: { active: false } })).body
+  // A colleague taps it in an older list.
+  expect([await off(), await off()]).toEqual(['', { already: true }])
   expect(await price()).toBeUndefined()
   await ask(`DELETE /admin/discounts/${id}`, { as: boss })
   const { audit } = (await ask<{ audit: { action: string; target: string }[] }>('GET /admin/audit', { as: boss })).body

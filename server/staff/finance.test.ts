@@ -55,6 +55,15 @@ test('a service is found by number or name and refunded once, at most for its pr
   expect((await refund()).body.error).toContain('قبلاً')
   expect(balanceOf(sara)).toBe(150_000 - paid)
   expect(await find('SARA_VIP')).toMatchObject({ refundable: false, refunded: true })
+  expect(
+    (
+      await ask<{ error: string }>(`POST /admin/services/${id}/toggle`, {
+        as: boss,
+        body: { enable: true, was: 'disabled' },
+      })
+    ).body.error,
+    'seen before its money went back',
+  ).toContain('برگشت')
   // Another admin's list is older, or somebody taps it on by mistake and takes that back.
   for (const taps of [[], [false], [true, false]]) {
     for (const enable of taps)

@@ -191,7 +191,14 @@ function wire(panel: HTMLElement, { cards, max = MOST_CARDS }: Catalogue): void 
     const id = line.dataset.card!
     const title = cards.find(card => card.id === id)?.title || 'بی‌نام'
     void admFlip(knob, !!(event as CustomEvent<{ on?: boolean }>).detail.on, {
-      save: on => changeCard(id, now => ({ ...now, on })),
+      save: async on => {
+        let already = false
+        await changeCard(id, now => {
+          already = now.on === on
+          return { ...now, on }
+        })
+        return { already }
+      },
       said: on => `«${title}» ${on ? 'به فروشگاه برگشت' : 'از فروشگاه پنهان شد'}`,
       draw: on => {
         line.classList.toggle('is-off', !on)

@@ -49,7 +49,7 @@ export {
 export { admTones } from './tones'
 export { admQuick } from './quick-words'
 export { iconField, wireIconField } from './icon-field'
-export { admAct, admFacts, admFlip, orderSender } from './list-deeds'
+export { admAct, admFacts, admFlip, orderSender, WAS_FIRST, type Flipped } from './list-deeds'
 export { settingsSheet, settingsWriter, type SettingsForm } from './settings-sheet'
 export { admRenew } from './renewing'
 export { admIconUpload, admListEvents } from './list-wiring'

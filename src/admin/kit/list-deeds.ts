@@ -42,7 +42,11 @@ export function admAct(button: HTMLButtonElement, work: () => Promise<unknown>):
   })
 }
 
-/** A knob that works at once: it flips back when that failed, and offers the way back when it worked. */
+/** What a switch answers: `already` when it stood so before. */
+export type Flipped = { already?: boolean } | undefined
+export const WAS_FIRST = 'مدیرِ دیگری زودتر این کار را کرده بود'
+
+/** A knob that works at once: it flips back when that failed, and offers the way back when it worked. What a colleague did first isn't taken back by it. */
 export async function admFlip(
   knob: HTMLButtonElement,
   isOn: boolean,
@@ -51,7 +55,7 @@ export async function admFlip(
     draw,
     said,
   }: {
-    save: (on: boolean) => Promise<unknown>
+    save: (on: boolean) => Promise<Flipped>
     draw: (on: boolean) => void
     said: (on: boolean) => string
   },
@@ -62,14 +66,21 @@ export async function admFlip(
   }
   knob.disabled = true
   try {
-    await insist(() => save(isOn))
-    show(isOn)
-    admUndoToast(said(isOn), async () => {
-      await insist(() => save(!isOn))
-      show(!isOn)
-      // The list may have been drawn anew while the way back stood there.
-      if (!knob.isConnected) void admRenew()
+    let tries = 0
+    const answer = await insist(() => {
+      tries++
+      return save(isOn)
     })
+    show(isOn)
+    // At the second try it may be one's own first that has landed.
+    if (answer?.already && tries === 1) toast(WAS_FIRST)
+    else
+      admUndoToast(said(isOn), async () => {
+        await insist(() => save(!isOn))
+        show(!isOn)
+        // The list may have been drawn anew while the way back stood there.
+        if (!knob.isConnected) void admRenew()
+      })
   } catch (failure) {
     admSwSet(knob, !isOn)
     tellAdmin(failure)

@@ -258,7 +258,15 @@ test('a file remembers its tab, and a switch that the server refuses turns back'
   await tap('.adm-svc .adm-sw')
   expect([$('.adm-svc .adm-sw')!.dataset.v, $('[data-status]')!.textContent]).toEqual(['0', 'خاموش'])
   await tap('.toast')
-  expect([sent.at(-1)![1], $('[data-status]')!.textContent]).toEqual([{ enable: true }, 'فعال'])
+  expect([sent.at(-1)![1], $('[data-status]')!.textContent]).toEqual([{ enable: true, was: 'disabled' }, 'فعال'])
+  // A colleague has switched it off before: that isn't for this tap to take back.
+  server['/admin/services/3/toggle'] = { already: true }
+  await tap('.adm-svc .adm-sw')
+  expect([said(), $('[data-status]')!.textContent, $('.toast')!.matches('button')]).toEqual([
+    'مدیرِ دیگری زودتر این کار را کرده بود',
+    'خاموش',
+    false,
+  ])
 
   await settle(300)
   await tap('[data-deed="wallet"]')

@@ -9,7 +9,19 @@ import { icon } from '../../core/ui/icons'
 import { renderQR } from '../../core/ui/qr'
 import { toast } from '../../core/ui/toast'
 import type { Service, ServiceLive } from '../../store/records'
-import { ADM, admBack, admClose, admDanger, admLoad, admOpen, admSec, admUndoToast, tellAdmin } from '../kit'
+import {
+  ADM,
+  admBack,
+  admClose,
+  admDanger,
+  admLoad,
+  admOpen,
+  admSec,
+  admUndoToast,
+  tellAdmin,
+  WAS_FIRST,
+  type Flipped,
+} from '../kit'
 import { refreshService } from './known-people'
 import { facts, serviceFacts } from './facts'
 import { adminEditServiceSheet, adminSvcRefundSheet, adminSvcRenewSheet } from './service-forms'
@@ -156,11 +168,13 @@ function wire(panel: HTMLElement, { service, live }: Answer, refresh: () => void
     api(`/admin/services/${id}/${deed}`, { method: 'POST', body: given })
   const toggle = async (): Promise<void> => {
     const on = service.status !== 'active'
-    await tell('toggle', { enable: on })
-    admUndoToast(on ? 'سرویس فعال شد' : 'سرویس غیرفعال شد', async () => {
-      await tell('toggle', { enable: !on })
-      refresh()
-    })
+    const answer = (await tell('toggle', { enable: on, was: service.status })) as Flipped
+    if (answer?.already) toast(WAS_FIRST)
+    else
+      admUndoToast(on ? 'سرویس فعال شد' : 'سرویس غیرفعال شد', async () => {
+        await tell('toggle', { enable: !on, was: on ? 'active' : 'disabled' })
+        refresh()
+      })
     refresh()
   }
   const asked = async (

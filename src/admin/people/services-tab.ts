@@ -66,7 +66,7 @@ export function wireServices(pane: HTMLElement, { services }: AdminUserDetail): 
     const id = idOf(knob)
     const service = services.find(one => one.id === id)
     void admFlip(knob, (event as CustomEvent<{ on: boolean }>).detail.on, {
-      save: on => api(`/admin/services/${id}/toggle`, { method: 'POST', body: { enable: on } }),
+      save: on => api(`/admin/services/${id}/toggle`, { method: 'POST', body: { enable: on, was: service?.status } }),
       draw: on => {
         if (service) service.status = on ? 'active' : 'disabled'
         // The tab may have been drawn anew meanwhile.
