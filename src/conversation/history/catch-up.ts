@@ -32,7 +32,7 @@ export async function catchUp({ anew = false } = {}): Promise<boolean> {
   const held = await heldOf(chat.id)
   if (
     (anew || held.live === undefined || held.live < (chat.last_message?.id ?? 0)) &&
-    !(await untilAnswered(() => ask(chat.id), over))
+    !(await tryUntilDone(() => ask(chat.id), over))
   )
     return false
   for (let pages = 0; pages < BRIDGE_PAGES; pages++) {
@@ -41,7 +41,7 @@ export async function catchUp({ anew = false } = {}): Promise<boolean> {
     const reading = topOnScreen()
     const gap = gapsShown().find(([above, below]) => above && below >= reading)
     if (!gap) break
-    if (!(await untilAnswered(() => ask(chat.id, { after: gap[0] }), over))) return false
+    if (!(await tryUntilDone(() => ask(chat.id, { after: gap[0] }), over))) return false
   }
   if (!(await fillScreen(over))) return false
   // An edit or a deletion may have been missed in what is being read further up.
@@ -56,11 +56,11 @@ async function fillScreen(over: () => boolean): Promise<boolean> {
   const older = async (): Promise<void> => {
     more = await showOlder()
   }
-  while (more && !over() && threadBox()!.scrollTop < OLDER_PX) await untilAnswered(older, over)
+  while (more && !over() && threadBox()!.scrollTop < OLDER_PX) await tryUntilDone(older, over)
   return !over()
 }
 
-async function untilAnswered(work: () => Promise<unknown>, over: () => boolean): Promise<boolean> {
+async function tryUntilDone(work: () => Promise<unknown>, over: () => boolean): Promise<boolean> {
   for (let wait = FIRST_RETRY_MS; !over(); wait = Math.min(2 * wait, LAST_RETRY_MS)) {
     try {
       await work()
