@@ -102,6 +102,7 @@ function chatFiles(): Plugin {
         }
         for (const { name, fileName } of Object.values(bundle).filter(one => one.type === 'chunk'))
           if (name === 'messenger') add(fileName)
+        if (!found.size) throw new Error('Which chunk is the messenger?')
         const names = [...found].map(name => basename(name))
         return page.replace('</head>', `  <meta name="chats" content="${names.join(' ')}">\n</head>`)
       },
