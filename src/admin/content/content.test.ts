@@ -170,15 +170,18 @@ test('two admins in the download links: a link that the other has just put right
   await adminAppsSheet()
   answers(links('https://alive'))
   type('#dlApps [data-f="name"]', 'B')
-  expect([await save(), posted()]).toEqual([expect.stringContaining('مدیرِ دیگری هم این‌ها را عوض کرده: برنامه‌ها'), []])
+  expect([await save(), posted()]).toEqual([
+    expect.stringContaining('مدیرِ دیگری هم این‌ها را عوض کرده: برنامه‌ها («https://alive»، بدونِ «https://dead»)'),
+    [],
+  ])
 })
 
 test('two admins in the notes on a release: lines that the other has just written stay', async () => {
-  answers({ '/config': { version: '2.0.1', changelog: ['a'] } })
+  answers({ '/config': { version: '2.0.1', changelog: ['سریع‌تر شد'] } })
   await adminVersionSheet()
-  answers({ '/config': { version: '2.0.1', changelog: ['a', 'b'] } })
+  answers({ '/config': { version: '2.0.1', changelog: ['سریع‌تر شد', 'امن‌تر شد'] } })
   type('#vsLog [data-f="t"]', 'c')
-  expect([await save(), posted()]).toEqual([expect.stringContaining('مدیرِ دیگری هم'), []])
+  expect([await save(), posted()]).toEqual([expect.stringContaining('تغییرات نسخه («امن‌تر شد»)'), []])
 })
 
 test('what one has saved oneself, though the answer got lost, isn’t taken for another admin’s', async () => {

@@ -4,8 +4,35 @@ import { faDecimal } from './digits'
 import { admErr, outcomeOpen } from './save'
 import { openSheet } from './state'
 
-/** What a choice or a list is kept as says nothing to people. */
-const isKey = (value: string): boolean => /^([a-z]+|\d+|[[{].*)$/s.test(value)
+/** What a choice is kept as says nothing to people. */
+const isKey = (value: string): boolean => /^([a-z]+|\d+)$/.test(value)
+const isList = (value: unknown): boolean => typeof value === 'object' || /^[[{]|\n/.test(String(value))
+
+/** What people read in a value; a list may be kept as JSON or as lines. */
+function textsIn(value: unknown): string[] {
+  if (typeof value === 'number') return [faDecimal(value)]
+  if (value && typeof value === 'object') return Object.values(value).flatMap(textsIn)
+  if (typeof value !== 'string' || !value || isKey(value)) return []
+  try {
+    return /^[[{]/.test(value) ? textsIn(JSON.parse(value)) : value.split('\n')
+  } catch {
+    return [value]
+  }
+}
+
+const MOST_TOLD = 3
+const LONGEST = 40
+/** What somebody else has made of a value; of a list, what came and what went. */
+function newsOf(before: unknown, now: unknown): string {
+  const [old, fresh] = [textsIn(before), textsIn(now)]
+  const told = (texts: string[], others: string[], sign = ''): string[] =>
+    texts
+      .filter(text => !others.includes(text))
+      .slice(0, MOST_TOLD)
+      .map(text => `${sign}«${text.length > LONGEST ? `${text.slice(0, LONGEST)}…` : text}»`)
+  const news = isList(now) ? [...told(fresh, old), ...told(old, fresh, 'بدونِ ')] : told(fresh, [])
+  return news.length ? ` (${news.join('، ')})` : ''
+}
 
 /** Lays one's own changes over a record as it is now. */
 export interface Overlay<T> {
@@ -32,14 +59,9 @@ export function overOthers<T extends object>(first: T, names: Partial<Record<key
     const own = sent.flatMap(one => Object.keys(one) as (keyof T)[]).filter(isOwn)
     const changes = { ...(Object.fromEntries(own.map(key => [key, first[key]])) as Partial<T>), ...touched }
     const both = clashesOf(changes, seen, now).filter(key => !isOwn(key))
+    const theirs = both.map(key => `${names[key] ?? key}${newsOf(seen[key], now[key])}`)
     saw(now)
     if (!both.length) return { ...now, ...changes }
-    const theirs = both.map(key => {
-      const value = now[key]
-      const words =
-        typeof value === 'number' ? faDecimal(value) : typeof value === 'string' && !isKey(value) ? value : ''
-      return `${names[key] ?? key}${words && ` («${words.length > 40 ? `${words.slice(0, 40)}…` : words}»)`}`
-    })
     throw admErr(
       `در این فاصله مدیرِ دیگری هم این‌ها را عوض کرده: ${theirs.join('، ')}. نوشتهٔ خودت را می‌خواهی؟ دوباره بزن`,
     )
