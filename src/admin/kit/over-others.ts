@@ -6,7 +6,8 @@ import { openSheet } from './state'
 
 /** What a choice is kept as says nothing to people. */
 const isKey = (value: string): boolean => /^([a-z]+|\d+)$/.test(value)
-const isList = (value: unknown): boolean => typeof value === 'object' || /^[[{]|\n/.test(String(value))
+const isList = (value: unknown): boolean =>
+  typeof value === 'object' || (typeof value === 'string' && /^[[{]|\n/.test(value))
 
 /** What people read in a value; a list may be kept as JSON or as lines. */
 function textsIn(value: unknown): string[] {
