@@ -44,3 +44,23 @@ test('a secret chat is one for good, though its key is gone', async () => {
   knowSecret(5)
   expect((await listed({ id: 5, type: 'channel' })).chats).toEqual([{ id: 5, type: 'private', secret: 1 }])
 })
+
+test('where the device’s database gives no answer, a sealed chat is one all the same', async () => {
+  const { knowSecret } = await listed({ id: 6, type: 'private' }, { id: 7, type: 'private' })
+  knowSecret(7)
+  vi.resetModules()
+  const opening = vi.spyOn(indexedDB, 'open').mockImplementation(() => {
+    throw new Error('no answer')
+  })
+  const [{ isSecret, keepKinds, kindsFromDevice }, { S }] = await Promise.all([
+    import('./kinds'),
+    import('../../core/state'),
+  ])
+  S.me = { id: 7 } as never
+  await kindsFromDevice()
+  const chats = [6, 7].map(id => ({ id, type: 'channel' }) as Chat)
+  keepKinds(chats)
+  opening.mockRestore()
+  expect(chats.map(({ type }) => type)).toEqual(['private', 'private'])
+  expect([6, 7].map(isSecret)).toEqual([false, true])
+})

@@ -1,4 +1,5 @@
 // Which chats are sealed, as this device first saw them. What the server says later can end such a chat, never open it.
+import { deviceMemory } from '../../core/device'
 import { ck, offChange, offGet } from '../../core/net/offline'
 import { S } from '../../core/state'
 import { chatsWithPairs } from '../secret/keys'
@@ -9,16 +10,29 @@ import type { SealedChat } from '../types'
 type Kinds = Record<string, Exclude<Chat['type'], 'channel'> | 'secret'>
 let kinds: Kinds = {}
 
+const placeOfNote = (): string => `kinds:${S.me?.id ?? 0}`
+const noted = (): Kinds | null => deviceMemory.json<Kinds>(placeOfNote())
+
 export async function kindsFromDevice(): Promise<void> {
+  kinds = { ...kinds, ...noted() }
   const [seen, secret] = await Promise.all([offGet<Kinds>('kv', ck('kinds')), chatsWithPairs()])
   kinds = { ...kinds, ...seen }
   for (const [id, person] of secret) {
     knowSecret(id)
     knowPerson(id, person)
   }
+  note()
 }
 
-const store = (): void => void offChange<Kinds>('kv', ck('kinds'), seen => ({ ...seen, ...kinds }))
+/** Beside the database, which some phones leave without an answer: there a sealed chat would be whatever the server calls it. */
+function note(): void {
+  deviceMemory.setJson(placeOfNote(), { ...noted(), ...kinds })
+}
+
+function store(): void {
+  note()
+  void offChange<Kinds>('kv', ck('kinds'), seen => ({ ...seen, ...kinds }))
+}
 
 /** Its key lies on this device. */
 export function knowSecret(chatId: number | string): void {

@@ -14,7 +14,7 @@ async function signedOut(server: Parameters<typeof fakeServer>[0]): Promise<stri
   localStorage.clear()
   const { pub, jwk } = await E2EE.mintIdentity()
   await E2EE.adoptPriv(jwk, pub, 1)
-  for (const key of ['draft:5', 'draft:1:5', 'typed:1', 'queued:1:abc', 'mentions:1', 'up:letter.pdf:9:1'])
+  for (const key of ['draft:5', 'draft:1:5', 'typed:1', 'queued:1:abc', 'mentions:1', 'kinds:1', 'up:letter.pdf:9:1'])
     localStorage.setItem(key, 'of the account')
   const close = vi.fn()
   vi.stubGlobal('navigator', {

@@ -60,7 +60,7 @@ async function removeCopies(uid: number): Promise<void> {
   await offWipe(uid)
   if ('caches' in globalThis) await quietly(caches.delete(MEDIA_CACHE))
   // Drafts from before they had accounts, and marks of uploads, can't be told apart.
-  const own = new RegExp(`^(up:|draft:\\d+$|(draft|typed|queued|mentions):${uid}(:|$))`)
+  const own = new RegExp(`^(up:|draft:\\d+$|(draft|typed|queued|mentions|kinds):${uid}(:|$))`)
   for (const key of deviceMemory.keys()) if (own.test(key)) deviceMemory.del(key)
   // Those that are still on the screen show who wrote what.
   await closeNotices(() => true)
