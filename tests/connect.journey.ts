@@ -27,7 +27,7 @@ async function openPhone(page: Page, server: OwnServer, engine: 1 | 2 = 2): Prom
   await measured
 }
 
-const globe = (page: Page) => page.getByRole('button', { name: 'اتصال', exact: true })
+const globe = (page: Page) => page.locator('.globe')
 const status = (page: Page) => page.locator('.power-status')
 const allow = (page: Page) =>
   page.getByRole('dialog', { name: 'درخواستِ اتصال' }).getByRole('button', { name: 'تأیید' }).click()
@@ -41,8 +41,9 @@ test('one tap connects; the tunnel outlives the page, its engine reads the servi
   server,
 }) => {
   await openPhone(page, server)
-  await globe(page).click()
+  await page.getByRole('button', { name: 'اتصال', exact: true }).click()
   await expect(status(page)).toHaveText('منتظرِ اجازهٔ VPN…')
+  await expect(globe(page)).toHaveAccessibleName('لغوِ اتصال')
   await allow(page)
   await connected(page)
   await expect(page.locator('.power-second')).toContainText('آلمان')
@@ -53,7 +54,7 @@ test('one tap connects; the tunnel outlives the page, its engine reads the servi
 
   await page.reload()
   await connected(page)
-  await globe(page).click()
+  await page.getByRole('button', { name: 'قطعِ اتصال' }).click()
   await expect(status(page)).toHaveText('وصل شو')
 })
 

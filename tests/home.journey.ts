@@ -28,7 +28,7 @@ test('a guest in a browser taps the globe: an account, a test service, and the w
     page.getByRole('dialog', { name: 'اتصال در برنامه' }).getByRole('button', { name: 'v2rayNG' }),
   ).toBeVisible()
   await page.keyboard.press('Escape')
-  await page.getByRole('button', { name: 'اتصال' }).click()
+  await page.getByRole('button', { name: 'کپی کانفیگ' }).click()
   await expect(page.locator('.power-status')).toHaveText('کپی شد')
   const link = await page.evaluate(() => navigator.clipboard.readText())
   const followed = await page.request.get(link)
@@ -52,7 +52,7 @@ test('without the server the service and its link are still there, the balance i
   await expect(page.locator('.service-pill')).toHaveText('اکانت تست')
   await expect(page.locator('#hbWalletBal')).toHaveText('—')
   await expect(page.locator('.quota')).toContainText('ساعت مانده')
-  await page.getByRole('button', { name: 'اتصال' }).click()
+  await page.getByRole('button', { name: 'کپی کانفیگ' }).click()
   await expect(page.locator('.power-status')).toHaveText('کپی شد')
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(sub_url)
 })

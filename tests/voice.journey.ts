@@ -252,6 +252,28 @@ test('Back asks about a note that is still held, and the finger that leaves the 
   expect([await running(page), await notes(page).count()]).toEqual([0, 0])
 })
 
+test('the keyboard records: that is said, a second press too soon sends nothing, and the next button throws it away', async ({
+  browser,
+  server,
+}) => {
+  const { page } = await alone(browser, server)
+  await button(page).focus()
+  await page.keyboard.press('Enter')
+  await recording(page).toBe(true)
+  await page.keyboard.press('Enter')
+  await expect(page.locator('#heard')).toContainText('همین دکمه می‌فرستد، دکمهٔ بعدی حذف می‌کند')
+  await page.keyboard.press('Tab')
+  await expect(page.locator('.rec-strip').getByRole('button', { name: 'حذفِ پیام صوتی' })).toBeFocused()
+  await page.keyboard.press('Enter')
+  await recording(page).toBe(false)
+  await expect(button(page)).toBeFocused()
+  await page.keyboard.press('Enter')
+  await recording(page).toBe(true)
+  await page.waitForTimeout(1600)
+  await page.keyboard.press('Enter')
+  await expect(notes(page)).toHaveCount(1)
+})
+
 test('the second half of a double tap does nothing more', async ({ browser, server }) => {
   const { page } = await alone(browser, server)
   const mode = /^ضبط پیام صوتی/

@@ -8,6 +8,9 @@ import { $, $$ } from '../core/dom'
 import { S } from '../core/state'
 import { play } from '../../tests/helpers/others'
 
+const heard = vi.hoisted(() => vi.fn())
+vi.mock('../core/ui/hear', () => ({ hear: heard }))
+
 const openChat = vi.fn()
 const view = document.createElement('main')
 document.body.append(view)
@@ -242,6 +245,7 @@ test('the search asks the server from two letters on, and merges what this devic
     ['3', '30'],
     ['2', '20'],
   ])
+  expect(heard).toHaveBeenLastCalledWith('۴ نتیجه')
   $('[data-message="40"]')!.click()
   expect(openChat).toHaveBeenCalledWith(1, 40)
   vi.useRealTimers()

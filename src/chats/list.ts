@@ -170,15 +170,12 @@ const SEARCHING = html`
     در حال جستجو…
   </p>
 `
-const notFound = (): Markup => html`
-  <div role="status">
-    ${emptyState({
-      icon: I.search,
-      title: 'نتیجه‌ای یافت نشد',
-      line: isOffline() ? 'بدون اینترنت فقط روی همین گوشی جستجو می‌شود.' : SEARCH_NOTE,
-    })}
-  </div>
-`
+const notFound = (): Markup =>
+  emptyState({
+    icon: I.search,
+    title: 'نتیجه‌ای یافت نشد',
+    line: isOffline() ? 'بدون اینترنت فقط روی همین گوشی جستجو می‌شود.' : SEARCH_NOTE,
+  })
 const NEW_CHAT = html`
   <button class="button soft" data-new-chat>${I.compose}گفتگوی جدید</button>
 `

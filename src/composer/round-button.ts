@@ -19,6 +19,8 @@ const HOLD_MS = 200
 const SURE_HOLD_MS = 500
 /** A click this soon after a touch is the touch's own. */
 const OWN_CLICK_MS = 800
+/** Who presses the key again this soon hasn't heard yet that it records. */
+const UNHEARD_S = 1.5
 
 export const recorders = late(() => import('./recording/recording'))
 
@@ -59,9 +61,13 @@ export function wireRoundButton(composer: Composer): void {
       },
     })
   }
+  // A key that is held down presses once.
+  button.onkeydown = event => {
+    if (event.repeat) event.preventDefault()
+  }
   // Without a touch it came from a key or a screen reader.
   button.onclick = () => {
-    if (performance.now() - touchedAt < OWN_CLICK_MS) return
+    if (performance.now() - touchedAt < OWN_CLICK_MS || (voiceRec.recording && voiceRec.elapsed() < UNHEARD_S)) return
     if (sends()) send()
     else if (!justSent()) recordHandsFree(composer)
   }

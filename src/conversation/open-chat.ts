@@ -24,12 +24,15 @@ import { app } from '../core/app'
 import { $ } from '../core/dom'
 import { tellFailure } from '../core/failures'
 import { enterChatArea } from '../core/frame/dock'
+import { outside } from '../core/i18n/lang'
 import { html, nodes, type Markup } from '../core/markup'
 import { api } from '../core/net/api'
 import { isOffline } from '../core/net/status'
 import { once } from '../core/once'
 import { beginOpening, endOpening, type Opening } from '../core/opening'
 import { S, type User } from '../core/state'
+import { focused } from '../core/ui/focus'
+import { hear } from '../core/ui/hear'
 import { offlineEmpty } from '../core/ui/states'
 import { toast } from '../core/ui/toast'
 
@@ -79,9 +82,13 @@ export async function openChat(id: number, messageId?: number): Promise<void> {
   app.patchChat(id)
   drawScreen(chat)
   // From the row in the list the way to the field leads through everything else on the screen.
-  if (byKeyboard) ($('#msgInput') ?? $('#chBack'))!.focus()
-  // On a phone the row goes out of sight, and whoever listens hears whose chat it is.
-  else if (!matchMedia(TWO_PANES).matches) $('#chatView')!.focus({ preventScroll: true })
+  if (byKeyboard) {
+    ;($('#msgInput') ?? $('#chBack'))!.focus()
+    hear(outside.name(titleOf(chat)))
+  }
+  // On a phone the row goes out of sight, and whoever listens hears whose chat it is. A person's row was out of use until they had a chat.
+  else if (!matchMedia(TWO_PANES).matches || !focused() || focused()!.matches(':disabled'))
+    $('#chatView')!.focus({ preventScroll: true })
   void lookAround(chat, opening)
   offerMention(chat, messageId)
 

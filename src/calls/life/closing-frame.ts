@@ -1,5 +1,7 @@
 // The last look at a call: for a moment the screen says how it ended.
 import { $, $$ } from '../../core/dom'
+import { outside } from '../../core/i18n/lang'
+import { hear } from '../../core/ui/hear'
 
 const STAYS_MS = 1300
 const FADES_MS = 320
@@ -18,6 +20,7 @@ export function showCallEnded(screen: HTMLElement, text: string): void {
     $(place, screen)?.replaceChildren(words)
   }
   put('#callStatusText', text)
+  hear(outside.words(text))
   put('#callPeerSt', '')
   put('#callNote', '')
   const note = $('#callNote', screen)

@@ -3,6 +3,7 @@ import { $ } from '../../core/dom'
 import { fmtDur } from '../../core/format'
 import { element, html, nodes, type Markup } from '../../core/markup'
 import { keepSecondTap } from '../../core/ui/double-taps'
+import { focused } from '../../core/ui/focus'
 import { icon, I } from '../../core/ui/icons'
 import type { Composer } from '../field'
 import type { Slide } from './recording-rules'
@@ -149,6 +150,7 @@ export class VoiceScreen {
     this.row.classList.remove('recording', 'locked', 'paused')
     for (const part of [this.pill, this.halo]) part.remove()
     this.strip.classList.add('leaving')
+    if (this.strip.contains(focused())) this.composer.button.focus({ preventScroll: true })
     setTimeout(() => this.strip.remove(), LEAVING_MS)
   }
 }

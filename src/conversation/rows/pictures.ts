@@ -108,7 +108,13 @@ export function stickerBody({ file_path }: Message): Markup {
 export function videoNoteBody({ id, duration, pending, file_path }: Message): Markup {
   const path = mediaPath(file_path)
   return html`
-    <div class="vnote" data-id="${id}" data-dur="${duration ?? 0}" ${!pending && attributes` data-src="${path}"`}>
+    <div
+      class="vnote"
+      role="group"
+      aria-label="پیام ویدیویی"
+      data-id="${id}"
+      data-dur="${duration ?? 0}"
+      ${!pending && attributes` data-src="${path}"`}>
       ${
         pending && path
           ? html`

@@ -61,6 +61,17 @@ test('media load only from the service and from this page', () => {
   expect(refused.map(mediaPath)).toEqual(refused.map(() => null))
 })
 
+test('each message says whose it is, and a note what it is', () => {
+  const spoken = (fields: Partial<Message>): (string | null)[] => {
+    const row = drawn(said(fields))
+    return [row, ...$$('[role="group"]', row)].map(unit => unit.getAttribute('aria-label'))
+  }
+  expect(spoken({ sender_name: 'نیلو' })).toEqual(['نیلوفر'])
+  expect(spoken({ sender_id: ME, type: 'voice', text: '' })).toEqual(['شما', 'پیام صوتی'])
+  openTestChat('group')
+  expect(spoken({ sender_name: 'آرش', type: 'videonote', text: '' })).toEqual(['آرش', 'پیام ویدیویی'])
+})
+
 const ticks = (fields: Partial<Message>): string | undefined =>
   $('.tick', drawn(said({ sender_id: ME, ...fields })))?.classList[1]
 

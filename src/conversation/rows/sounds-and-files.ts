@@ -40,6 +40,8 @@ export function voiceBody({ id, file_path, duration, waveform, pending }: Messag
   return html`
     <div
       class="voice${heard && ' heard'}"
+      role="group"
+      aria-label="پیام صوتی"
       data-id="${id}"
       data-dur="${duration ?? 0}"
       data-src="${mediaPath(file_path)}">

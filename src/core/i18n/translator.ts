@@ -130,7 +130,7 @@ function sentence(first: Text | Element): boolean {
 }
 
 function attribute(element: Element, name: string): void {
-  const value = element.getAttribute(name)
+  const value = element.getAttribute('translate') !== 'no' && element.getAttribute(name)
   const english = value && phrases?.trPhrase(value)
   if (english) element.setAttribute(name, english)
 }
