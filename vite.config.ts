@@ -205,14 +205,19 @@ function backgroundWorker(): Plugin {
   }
 }
 
+/** A name stands for its content for ever, also in caches that no device can pass by. Whoever changes `LAST_LINE` changes the hash's length too: the bundler hasn't seen that line yet when it names a file. */
+const named = (ending: string): string => `assets/[name]-[hash:10]${ending}`
+const output = { entryFileNames: named('.js'), chunkFileNames: named('.js'), assetFileNames: named('[extname]') }
+
 export default defineConfig({
   build: {
     outDir: OUT,
     emptyOutDir: true,
     target: FLOOR,
     modulePreload: { polyfill: false },
-    rolldownOptions: { input: ['index.html', 'desktop-install.html', 'desktop-install-en.html'] },
+    rolldownOptions: { input: ['index.html', 'desktop-install.html', 'desktop-install-en.html'], output },
   },
+  worker: { rolldownOptions: { output } },
   plugins: [
     markupLayout(),
     earlyFiles(),
