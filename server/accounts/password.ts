@@ -30,9 +30,9 @@ export async function credential({ auth, password }: Credential): Promise<Pick<A
 const JUST_PROVEN = 10 * 60
 
 /**
- * For all that can take an account over: a password, a key and its copies, a recovery code, the number that a forgotten
- * password's code goes to. Whoever finds a device signed in may do none of it: they need the password's proof, or the
- * owner has signed in or given it here just now.
+ * For all that can take an account over: a password, a key and its copies, a recovery code, the name that its owner signs in
+ * with, the number that a forgotten password's code goes to. Whoever finds a device signed in may do none of it: they need the
+ * password's proof, or the owner has signed in or given it here just now.
  */
 export async function needOwner(c: Asked, auth?: string): Promise<void> {
   const { me, login } = signedIn(c)

@@ -88,8 +88,14 @@ api.patch('/me', async c => {
           ? 'نام کاربری فقط حروفِ انگلیسی، عدد و _ می‌گیرد — بین ۳ تا ۳۲ حرف'
           : !/^\+\d{7,18}$/.test(phone) && 'شمارهٔ موبایل درست نیست'
   if (wrong) throw new Refusal(wrong)
-  if (phone !== me.phone) await needOwner(c, given.auth)
-  if ((byUsername(username) ?? me) !== me || byPublicName(username)) throw nameTaken()
+  const needFree = (): void => {
+    if ((byUsername(username) ?? me) !== me || byPublicName(username)) throw nameTaken()
+  }
+  needFree()
+  // Under a name that they don't know its owner never signs in again.
+  if (phone !== me.phone || username !== me.username) await needOwner(c, given.auth)
+  // Somebody else may have taken it meanwhile.
+  needFree()
   Object.assign(me, {
     display_name,
     bio: given.bio.trim(),

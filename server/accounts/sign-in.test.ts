@@ -156,7 +156,7 @@ test('one address makes so many accounts an hour', async () => {
       })
     ).status
   await ask('POST /_control/clock', { body: { ms: 3_600_000 } })
-  expect(await Promise.all([1, 2, 3, 4, 5].map(register))).toEqual([200, 200, 200, 429, 429])
+  expect((await Promise.all([1, 2, 3, 4, 5].map(register))).sort()).toEqual([200, 200, 200, 429, 429])
   await ask('POST /_control/clock', { body: { ms: 3_600_000 } })
   expect(await register(6)).toBe(200)
   await ask('POST /_control/settings', { body: { signups_per_hour: '' } })
@@ -222,12 +222,13 @@ test('with a login alone nobody takes an account over; its password opens the wa
     ['POST /e2ee/keys', { wrapped_only: await sealUnderPassword((await mintIdentity()).jwk, 'chosen by a thief') }],
     ['POST /auth/upgrade', { wrapped }],
     ['PATCH /me', profile],
+    ['PATCH /me', { display_name: 'x', bio: '', username: 'known_to_the_thief' }],
   ]
   const tried = (more = {}): Promise<number[]> =>
     Promise.all(deeds.map(async ([path, body]) => (await ask(path, { as: owner, body: { ...body, ...more } })).status))
   const before = (await ask('GET /e2ee/me', { as: owner })).body
   await ask('POST /_control/clock', { body: { ms: 11 * 60_000 } })
-  expect(await tried()).toEqual([403, 403, 403, 403])
+  expect(await tried()).toEqual([403, 403, 403, 403, 403])
   expect(await ask('POST /e2ee/recovery-code', { as: owner, body: code })).toMatchObject({
     body: { need_password: true },
   })

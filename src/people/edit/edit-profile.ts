@@ -96,7 +96,7 @@ async function save(form: HTMLFormElement, given: FormData, saved?: () => void):
     for (const [field, value] of Object.entries(current))
       if (typed.get(field) === given.get(field)) typed.set(field, value)
     const changes = changesOf(typed, now)
-    // A forgotten password's code goes to this number.
+    // Its owner signs in with this name, and a forgotten password's code goes to this number.
     const { user } = await app.asOwner(proof =>
       api<{ user: User }>('/me', { method: 'PATCH', body: { ...changes, ...proof } }),
     )
