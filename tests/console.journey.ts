@@ -28,6 +28,9 @@ test('what a customer does reaches the staff: the count rises by itself, and the
   await expect(page.locator('.adm-sheet')).toContainText(`@${username}`)
   await page.getByRole('tab', { name: 'فعالیت' }).click()
   await expect(page.locator('.adm-log').filter({ hasText: 'درخواستِ شارژِ ۱۲۳٬۰۰۰ تومان داد' })).toBeVisible()
+  await page.getByRole('button', { name: 'بازگشت' }).click()
+  await expect(page.getByRole('searchbox', { name: 'جستجو در لاگ' })).toHaveValue('۱۲۳۰۰۰')
+  await expect(page.locator('.adm-log')).toHaveCount(1)
   await page.getByRole('button', { name: 'بستن' }).click()
 
   await page.locator('#admQ').fill(`#${id}`)
