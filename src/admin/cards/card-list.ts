@@ -159,12 +159,15 @@ function body(catalogue: Catalogue, drawings: Drawings): Markup {
   `
 }
 
-function wire(panel: HTMLElement, { cards, max = MOST_CARDS }: Catalogue): void {
+/** `seen` outlives the sheet while another stands above it. */
+function wire(panel: HTMLElement, { cards, max = MOST_CARDS }: Catalogue, seen: { only: string }): void {
   const field = $<HTMLInputElement>('.adm-find input', panel)!
   const rows = $$('[data-card]', panel)
-  let only = ''
+  if (!$$('[data-only]', panel).some(({ dataset }) => dataset.only === seen.only)) seen.only = ''
   const filter = (): void => {
+    const { only } = seen
     const wanted = norm(field.value)
+    for (const chip of $$('[data-only]', panel)) chip.setAttribute('aria-pressed', String(chip.dataset.only === only))
     const isWhole = !wanted && !only
     for (const line of rows) {
       line.hidden = (!!only && line.dataset.category !== only) || !line.dataset.find!.includes(wanted)
@@ -175,10 +178,10 @@ function wire(panel: HTMLElement, { cards, max = MOST_CARDS }: Catalogue): void 
   field.oninput = filter
   for (const chip of $$('[data-only]', panel))
     chip.onclick = () => {
-      only = chip.dataset.only!
-      for (const other of $$('[data-only]', panel)) other.setAttribute('aria-pressed', String(other === chip))
+      seen.only = chip.dataset.only!
       filter()
     }
+  if (seen.only) filter()
   const list = $('[data-cards]', panel)!
   list.addEventListener('adm-order', () => {
     waiting = $$('[data-card]', list).map(({ dataset }) => dataset.card!)
@@ -218,7 +221,7 @@ function wire(panel: HTMLElement, { cards, max = MOST_CARDS }: Catalogue): void 
   }
 }
 
-export async function adminSvcCardsSheet(): Promise<void> {
+export async function adminSvcCardsSheet(seen = { only: '' }): Promise<void> {
   const load = async (): Promise<[Catalogue, Drawings]> => {
     await sendOrder()
     return Promise.all([readCatalogue(), app.serviceDrawings()])
@@ -232,8 +235,8 @@ export async function adminSvcCardsSheet(): Promise<void> {
       foot: html`
         <button type="button" class="button main adm-primary">${I.plus}کارتِ جدید</button>
       `,
-      onMount: panel => wire(panel, catalogue),
+      onMount: panel => wire(panel, catalogue, seen),
     }),
-    { reopen: adminSvcCardsSheet },
+    { reopen: () => adminSvcCardsSheet(seen) },
   )
 }

@@ -76,6 +76,9 @@ export function readOnceBack(): void {
   })
 }
 
+/** What is gone doesn't come by trying again. */
+const isGone = (failure: unknown): boolean => saidNo(failure) && (failure as ApiError).status === 404
+
 const footContent = (foot?: Markup): Markup => html`
   ${foot}
   <p class="adm-err" role="alert" hidden></p>
@@ -157,8 +160,10 @@ export async function admLoad<Data>(
     let data: Data
     try {
       data = await loader()
-    } catch {
-      if (!opening.over) markOld(body, () => overlay._renew!())
+    } catch (failure) {
+      if (opening.over) return undefined
+      if (isGone(failure) && !overlay._guard) fail(failure)
+      else markOld(body, () => overlay._renew!())
       return undefined
     }
     const putBack = carried(overlay)
@@ -172,8 +177,7 @@ export async function admLoad<Data>(
   const fail = (failure?: unknown): null => {
     if (!overlay.isConnected) return null
     foot.hidden = true
-    // What is gone doesn't come by trying again.
-    if (saidNo(failure) && (failure as ApiError).status === 404) {
+    if (isGone(failure)) {
       fill(
         body,
         html`

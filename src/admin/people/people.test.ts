@@ -4,7 +4,7 @@ import { ApiError } from '../../core/net/api'
 import { GUEST_ME, S } from '../../core/state'
 import type { Service } from '../../store/records'
 import '.'
-import { admOpen } from '../kit'
+import { admOpen, admRenew } from '../kit'
 import { answer, refusal, reply, reset, said, sent, server, settle, tap, trouble, type } from '../money/money.fixture'
 import { adminBulkSheet } from './bulk'
 import { paintDeleted } from './deleted'
@@ -443,7 +443,11 @@ test('tickets: a search stays over a change of view, and finds names however the
 })
 
 test('the file of a deleted account says so, and doesn’t blame the network', async () => {
+  server['/admin/users/7/detail'] = detail()
+  await adminUserSheet({ id: 7 })
   server['/admin/users/7/detail'] = refusal('این حساب حذف شده است', 404)
+  await admRenew()
+  expect($('.adm-sh-b')!.textContent).toBe('این حساب حذف شده است')
   await adminUserSheet({ id: 7 })
   expect($('.adm-sh-b')!.textContent).toBe('این حساب حذف شده است')
   server['/admin/users/7/detail'] = new ApiError('قطع است')
