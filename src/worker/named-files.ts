@@ -15,3 +15,6 @@ export function filesNeededBy(page: string): string[] {
 
 /** The app's own page: it names what was built. */
 export const isApp = (page: string): boolean => filesNamedBy(page).some(file => file.startsWith('/assets/'))
+
+/** Half a page names its files too, and would stay blank. */
+export const isWholeApp = (page: string): boolean => isApp(page) && page.includes('</html>')

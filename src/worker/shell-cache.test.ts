@@ -6,7 +6,7 @@ import { filesNamedBy } from './named-files'
 import { addMissing, dropOlderReleases, install, isWhole } from './shell-cache'
 
 const PAGE =
-  '<link rel="icon" href="/icons/icon.svg"><link rel="stylesheet" href="/assets/app-1.css"><script type="module" src="/assets/app-1.js"></script>'
+  '<link rel="icon" href="/icons/icon.svg"><link rel="stylesheet" href="/assets/app-1.css"><script type="module" src="/assets/app-1.js"></script></html>'
 const WITH_CHATS = `${PAGE}<meta name="chats" content="messenger-1.js">`
 /** As the build leaves it. */
 const built = (text: string): Response => new Response(text + LAST_LINE)
@@ -38,7 +38,7 @@ const asking = (path: string): FetchEvent =>
 
 async function oldRelease(): Promise<void> {
   const old = await stored.open('messenger-old')
-  await old.put('/', new Response('<script src="/assets/app-0.js"></script>old'))
+  await old.put('/', new Response('<script src="/assets/app-0.js"></script>old</html>'))
   await old.put('/assets/app-0.js', new Response('old script'))
 }
 
@@ -267,15 +267,21 @@ test('built files come from the device without asking; a part is never kept', as
   expect(await stored.match('/gifs/cat.mp4')).toBeUndefined()
 })
 
-test('what a filter or a captive network says is never kept as the app, nor shown in its place', async () => {
+test('neither what a filter or a captive network says nor half a page is kept as the app, or shown in its place', async () => {
   const portal = (): Response => new Response('<h1>Log in</h1>', { headers: { 'Content-Type': 'text/html' } })
   for (const path of ['/', ...filesNamedBy(PAGE)]) server[path] = portal
   await addMissing()
   expect(await isWhole()).toBe(false)
   serveAll()
   await addMissing()
-  for (const foreign of [portal, () => new Response('Forbidden', { status: 403 })]) {
+  const half = (): Response => new Response(PAGE.replace('</html>', ''))
+  for (const foreign of [portal, half, () => new Response('Forbidden', { status: 403 })]) {
     server['/'] = foreign
     expect(await (await answerPage(asking('/'))).text()).toBe(PAGE)
+    await stored.delete('messenger-unit')
+    await addMissing()
+    expect(await isWhole()).toBe(false)
+    serveAll()
+    await addMissing()
   }
 })

@@ -3,7 +3,7 @@ import { ENGLISH_CACHE } from '../core/i18n/held-english'
 import { MEDIA_CACHE } from '../core/pure/db'
 import { heldPaths, shellCaches } from '../core/pure/held-files'
 import { cameWhole, fetchWhole } from '../core/pure/whole-file'
-import { filesNamedBy, filesNeededBy, isApp } from './named-files'
+import { filesNamedBy, filesNeededBy, isWholeApp } from './named-files'
 import { pause } from './pause'
 import { SHARE_CACHE, SHELL_CACHE, storable } from './stored'
 
@@ -19,7 +19,7 @@ async function addFile(cache: Cache, path: string): Promise<void> {
   const held = HASHED.test(path) ? await caches.match(path, { ignoreVary: true }) : undefined
   const answer =
     held ?? (await fetchWhole(path, { cache: HASHED.test(path) ? 'default' : 'no-cache', priority: 'low' }))
-  if (path === '/' ? storable(answer, true) && isApp(await answer.clone().text()) : storable(answer))
+  if (path === '/' ? storable(answer, true) && isWholeApp(await answer.clone().text()) : storable(answer))
     await cache.put(path, answer)
 }
 
@@ -72,7 +72,7 @@ async function pageWith(needed: (page: string) => string[], name: string, path: 
   if (!page) return undefined
   const text = await page.clone().text()
   const held = await heldPaths([name])
-  return isApp(text) && needed(text).every(file => held.has(file)) ? page : undefined
+  return isWholeApp(text) && needed(text).every(file => held.has(file)) ? page : undefined
 }
 
 /** Whether this release can do without a network, the chats included. */
@@ -96,7 +96,7 @@ export async function bringFiles(page: Response): Promise<boolean> {
     const held = await heldPaths(await shellCaches())
     const lacking = filesNeededBy(text).filter(file => !held.has(file))
     await Promise.all(lacking.map(async file => keepFile(file, await fetchWhole(file, { priority: 'low' }))))
-    return isApp(text)
+    return isWholeApp(text)
   } catch {
     return false /* the line broke */
   }
