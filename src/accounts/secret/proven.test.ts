@@ -128,6 +128,21 @@ test('on a full phone one’s own words stay one’s own, also once it has room 
   expect(await provenMessage(CHAT, message(3, words, { sender_id: ME }))).toBeDefined()
 })
 
+test('on a full phone the other’s words count once too, and never come back after they were deleted', async () => {
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError')
+  })
+  const [words, later] = [await sealed('باشد'), await sealed('جا باز شد')]
+  await tell(message(3, words))
+  await tell(message(4, words))
+  expect(ids()).toEqual([1, 2, 3])
+  await tell(one => (one.id === 3 ? null : one))
+  await tell(message(5, words))
+  put.mockRestore()
+  for (const id of [6, 7]) await tell(message(id, id === 6 ? later : words))
+  expect(ids()).toEqual([1, 2, 6])
+})
+
 test('each of the two has one emoji as a reaction: no words of the server’s, and no figures', async () => {
   const left = (emoji: string, user_id = PEER): Reaction => ({ emoji, user_id, display_name: 'دروغ' })
   const reactions = [left('بیا آنجا'), left('6037-9911'), left('ℹ️'), left('6️⃣'), left('0️⃣', 99), left('❤️', ME)]

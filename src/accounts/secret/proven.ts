@@ -88,6 +88,9 @@ function countedIn(book: Book, chatId: number, message: Message): Message | unde
   return counted
 }
 
+/** What a full phone's database didn't take, by chat: it holds in this page, and goes in with the next note. */
+const unwritten = new Map<number, Notes>()
+
 /**
  * What the server tells of a secret chat, as far as it counts. `known` are the messages that this device has. `unknown` is what
  * stands for one in the user's name that this device hasn't sealed: the server has made it up, or the device was restored from an older copy.
@@ -99,9 +102,15 @@ export async function proven(
   unknown?: (message: Message) => Message,
 ): Promise<readonly Fact[]> {
   let facts: readonly Fact[] | undefined
+  let changed: Notes | undefined
   const prove = (pair?: StoredPair): StoredPair | undefined => {
+    const missing = unwritten.get(chatId)
     const book: Book = pair?.notes
-      ? { notes: withOwn(pair.notes, unnoted(chatId)), older: pair.older }
+      ? {
+          notes: withOwn(missing ? new Map([...pair.notes, ...missing]) : pair.notes, unnoted(chatId)),
+          older: pair.older,
+          changed: !!missing,
+        }
       : { notes: new Map(), older: true }
     const counted = (message: Message): Message | undefined => countedIn(book, chatId, message)
     if (!pair?.notes) known().forEach(counted)
@@ -130,11 +139,13 @@ export async function proven(
       if (gone.size) for (const [iv, [id]] of book.notes) if (gone.has(id)) note(book, iv, -1, 0)
       return change
     })
+    if (book.changed) changed = book.notes
     return pair && book.changed && (pair.notes || known().length)
       ? { ...pair, notes: book.notes, older: book.older }
       : undefined
   }
-  await changePair(chatId, prove)
+  if (await changePair(chatId, prove)) unwritten.delete(chatId)
+  else if (changed) unwritten.set(chatId, changed)
   // A device without storage has no notes.
   if (!facts) prove()
   return facts!
