@@ -201,9 +201,13 @@ test('without a copy a slow server is waited for', async () => {
   expect([S.guest, S.bootOffline]).toEqual([false, undefined])
 })
 
-test('on a first visit a question that the line has swallowed is asked again', async () => {
+test.each([
+  ['that the line has swallowed', nobodyAnswers],
+  ['whose answer broke off', async () => new Response('{"app_name":')],
+  ['that a filter has answered', async () => new Response('', { headers: { 'Content-Type': 'text/html' } })],
+])('on a first visit a question %s is asked again', async (_, first) => {
   let questions = 0
-  const { S, init } = await page(path => (path.endsWith('/config') && !questions++ ? nobodyAnswers() : online()(path)))
+  const { S, init } = await page(path => (path.endsWith('/config') && !questions++ ? first() : online()(path)))
   const booted = init()
   await vi.advanceTimersByTimeAsync(6000)
   await booted

@@ -20,7 +20,7 @@ import { startApp } from './start'
 /** In a shutdown packets vanish without an answer: after this long the copy on the device opens the app. */
 const COPY_AFTER_MS = 400
 
-/** Without a copy, a question that the line may have swallowed is asked once more. */
+/** Without a copy, a question that the line has swallowed, or answered with something else, is asked once more. */
 const ASK_AGAIN_MS = 5000
 
 /** Runs once a page. */
@@ -55,25 +55,25 @@ export function otaReady(): void {
   shell('otaReady')
 }
 
-const pause = (ms: number): Promise<void> =>
+const pause = (ms: number): Promise<undefined> =>
   new Promise(resolve => {
-    setTimeout(resolve, ms)
+    setTimeout(resolve, ms, undefined)
   })
 
 /** The server's answer; or the device's copy, and the answer that is still to come. */
 async function readConfig(): Promise<{ config: AppConfig; late?: Promise<AppConfig> }> {
-  let answered = false
-  const fresh = askServer().finally(() => {
-    answered = true
-  })
+  const fresh = askServer()
   const stored = snapGet<AppConfig>('/config')
   const copyInTime = pause(pageWasSlow() ? 0 : COPY_AFTER_MS).then(() => stored)
-  const again = (): Promise<AppConfig> => pause(ASK_AGAIN_MS).then(() => (answered ? fresh : askServer()))
+  let second: Promise<AppConfig> | undefined
+  const again = (): Promise<AppConfig> =>
+    (second ??= Promise.race([fresh.catch(() => undefined), pause(ASK_AGAIN_MS)]).then(first => first ?? askServer()))
   try {
     const first = await Promise.race([fresh, copyInTime.then(copy => (copy ? undefined : again()))])
     if (first) return { config: first }
   } catch (reason) {
-    if (!(reason instanceof ApiError) || !(await stored)) throw reason
+    if (!(reason instanceof ApiError)) throw reason
+    if (!(await stored)) return { config: await again() }
   }
   return { config: withoutEndedLogin((await stored)!.v), late: fresh }
 }
