@@ -6,7 +6,7 @@ import { seconds } from '../ground/clock'
 import { fileAt } from '../ground/files'
 import { push } from '../ground/push'
 import { table } from '../ground/state'
-import { alertStaff } from '../staff/alerts'
+import { alertStaff, staffLook } from '../staff/alerts'
 import { countsFor } from '../staff/needs'
 import { REPEAT_S } from '../staff/repeats'
 import { servicesOf } from './services'
@@ -175,6 +175,7 @@ api.post('/tickets/:id/reply', async c => {
   if (last?.author !== me.id || !isRepeat(last, words)) {
     say(ticket, me, words)
     if (ticket.user_id === me.id) alertStaff('پاسخِ تیکت', ticket.subject, me.id)
+    else staffLook(ticket.user_id, me.id)
   }
   return done(c)
 })
@@ -185,6 +186,7 @@ api.post('/tickets/:id/close', async c => {
   if (ticket.status === 'open' && ticket.messages.slice(seen).some(({ author }) => author !== me.id))
     throw new Refusal('پیامِ تازه‌ای رسید — اول آن را ببین', 409)
   ticket.status = 'closed'
+  staffLook(ticket.user_id, me.id)
   return done(c)
 })
 

@@ -8,7 +8,7 @@ import { COINS, coinWallets, quote, type Coin } from './coins'
 import { dropFiles, storeFile } from '../ground/files'
 import { amount as settingOf, declareSettings, setting } from '../ground/settings'
 import { table } from '../ground/state'
-import { alertStaff } from '../staff/alerts'
+import { alertStaff, staffLook } from '../staff/alerts'
 import { note, toman } from '../staff/log'
 import { countsFor } from '../staff/needs'
 
@@ -213,7 +213,8 @@ api.post('/wallet/topup/:id/receipt', async c => {
       receipt_text: maybe(text(500))(receipt_text),
     })
     dropFiles(before)
-    if (!before) alertStaff('درخواست شارژ', toman(topup.amount), me.id)
+    if (before) staffLook(me.id)
+    else alertStaff('درخواست شارژ', toman(topup.amount), me.id)
     return done(c)
   }
   if (typeof txid !== 'string' || !/^\S{8,200}$/.test(txid.trim())) throw new Refusal('عکسِ رسید یا کدِ تراکنش را بفرست')
@@ -233,7 +234,8 @@ api.post('/wallet/topup/:id/receipt', async c => {
 })
 
 api.delete('/wallet/topup/:id', c => {
-  const { topup } = myTopup(c)
+  const { me, topup } = myTopup(c)
+  staffLook(me.id)
   topups.list.splice(topups.list.indexOf(topup), 1)
   dropFiles(topup.receipt_path)
   return done(c)

@@ -59,19 +59,34 @@ countsFor(
 )
 const KEPT = 500
 
+/** Who did it knows already. */
+function tellStaff(event: string, payload: object, but?: number): void {
+  tell(
+    everybody()
+      .filter(({ id, role }) => role === 'admin' && id !== but)
+      .map(({ id }) => id),
+    event,
+    payload,
+  )
+}
+
+/** Something about this person has changed, which staff may have on screen: it is read anew there, without a word. */
+export function staffLook(userId?: number, by?: number): void {
+  tellStaff('admin:deed', { user_id: userId }, by)
+}
+
 /** `userId` is whom it is about: a tap leads to their file. */
 export function alertStaff(kind: AlertKind, text: string, userId?: number, at = seconds()): void {
   const id = ++alerts.last
   alerts.list[id] = { id, kind, text, created_at: at, seen: false, ...(userId && { user_id: userId }) }
   delete alerts.list[id - KEPT]
   const who = userId && accountOf(userId)?.display_name
-  tell(
-    everybody()
-      .filter(({ role }) => role === 'admin')
-      .map(({ id }) => id),
-    'admin:alert',
-    { title: kind, body: who ? `${who} · ${text}` : text, news: NEWS.includes(kind) },
-  )
+  tellStaff('admin:alert', {
+    title: kind,
+    body: who ? `${who} · ${text}` : text,
+    news: NEWS.includes(kind),
+    user_id: userId,
+  })
 }
 
 /** Those from before a moment. */

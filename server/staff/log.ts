@@ -1,10 +1,11 @@
 // What happens to people's accounts and what staff do: one log, from which both the users' and the staff's is read.
 import type { DeedName } from '../../src/admin/registry/audit-labels'
-import type { Account } from '../accounts/accounts'
+import { accountOf, type Account } from '../accounts/accounts'
 import { loginOf } from '../accounts/sessions'
 import { addressOf, type Asked } from '../ground/api'
 import { seconds } from '../ground/clock'
 import { longList, onLoad } from '../ground/state'
+import { staffLook } from './alerts'
 
 export interface Deed {
   id: number
@@ -88,4 +89,6 @@ export function note(
     ...(user && { user_id: user.id }),
     ...(text && { text }),
   })
+  // Of what customers do staff are alerted where it concerns them.
+  if (!actor || accountOf(actor)?.role === 'admin') staffLook(user?.id, actor)
 }

@@ -1,5 +1,5 @@
 // The staff's console, loaded for them alone.
-import { admListEvents, readOnceBack, wireDesk } from './kit'
+import { admListEvents, followNews, readOnceBack, wireDesk } from './kit'
 import './people'
 import './registry'
 import './cards'
@@ -11,6 +11,7 @@ import './system'
 wireDesk()
 admListEvents()
 readOnceBack()
+followNews()
 
 export { refreshAdminNeed, updateAdminBadge } from './tab/badge'
 export { renderAdminTab } from './tab/tab'

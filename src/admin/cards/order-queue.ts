@@ -95,6 +95,7 @@ function body(queue: Queue): Markup {
         <label class="search">
           ${I.search}
           <input
+            id="soFind"
             type="search"
             dir="auto"
             maxlength="60"
@@ -218,7 +219,10 @@ export async function adminSvcOrdersSheet(
   await admLoad(
     'سفارش‌های خدمات',
     read,
-    queue => ({ guard: false, body: body(queue), onMount: panel => wire(panel, queue) }),
+    (queue, overlay) => {
+      overlay._follows = true
+      return { guard: false, body: body(queue), onMount: panel => wire(panel, queue) }
+    },
     { reopen: () => adminSvcOrdersSheet(view.tab, { keep: true }) },
   )
 }

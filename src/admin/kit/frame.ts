@@ -153,8 +153,9 @@ export async function admLoad<Data>(
   const foot = $('.adm-sh-f', panel)!
 
   // What is shown once and never again, such as a code, is marked `data-once`.
-  overlay._renew = async () => {
-    const mayGo = (): boolean => overlay.isConnected && !overlay._sent && !overlay._leaving && !$('[data-once]', body)
+  overlay._renew = async (may = () => true) => {
+    const mayGo = (): boolean =>
+      may() && overlay.isConnected && !overlay._sent && !overlay._leaving && !$('[data-once]', body)
     if (!mayGo()) return undefined
     const opening = beginOpening('console renewal')
     let data: Data

@@ -15,6 +15,29 @@ type Field = HTMLInputElement | HTMLTextAreaElement
 const FIELDS = 'input:not([type="file"]), textarea, select'
 const CHOICES = '.adm-sw, .adm-seg, .adm-pick, .adm-tones'
 
+const ROWS = ['topup', 'ticket', 'order'] as const
+const rowsIn = (overlay: KitOverlay): HTMLElement[] => $$(ROWS.map(kind => `[data-${kind}]`).join(), overlay)
+const nameOf = ({ dataset }: HTMLElement): string =>
+  ROWS.map(kind => dataset[kind] && `${kind} ${dataset[kind]}`).join('')
+
+/** Whoever has scrolled looks at a row: it stays where it is, though others have come above it. */
+function uppermost(overlay: KitOverlay): (next: KitOverlay) => void {
+  const body = (one: KitOverlay): HTMLElement => $('.adm-sh-b', one)!
+  const top = (row: Element, one: KitOverlay): number =>
+    row.getBoundingClientRect().top - body(one).getBoundingClientRect().top
+  const rows = body(overlay).scrollTop ? rowsIn(overlay) : []
+  const seen = new Map(rows.map(row => [nameOf(row), top(row, overlay)] as const).filter(([, at]) => at >= 0))
+  return next => {
+    const rows = rowsIn(next)
+    const at = rows.findIndex(row => seen.has(nameOf(row)))
+    if (at < 0) return
+    // Those out of view have a guessed height, until they are needed.
+    for (const row of rows.slice(0, at + 1))
+      row.closest<HTMLElement>('.adm-queue, .adm-ticket')?.style.setProperty('content-visibility', 'visible')
+    body(next).scrollTop += top(rows[at]!, next) - seen.get(nameOf(rows[at]!))!
+  }
+}
+
 /** Puts what was typed, chosen and unfolded into the next drawing, and the keyboard where it was. Nothing when there is more in the form than can be put back: it stays as it is then. */
 export function carried(overlay: KitOverlay): ((next: KitOverlay) => void) | undefined {
   const changed = changedIn(overlay)
@@ -29,7 +52,9 @@ export function carried(overlay: KitOverlay): ((next: KitOverlay) => void) | und
   const held = [...new Set<HTMLElement>([...typed, ...chosen])].map(
     control => [control.id, control.dataset.v ?? (control as Field).value] as const,
   )
-  const at = placeOfFocus()?.id
+  const focus = placeOfFocus() as Field | null
+  const caret = focus?.selectionStart
+  const keepPlace = uppermost(overlay)
   const folds = $$<HTMLDetailsElement>('details', overlay).map(({ open }) => open)
   return next => {
     $$<HTMLDetailsElement>('details', next).forEach((fold, at) => {
@@ -38,12 +63,16 @@ export function carried(overlay: KitOverlay): ((next: KitOverlay) => void) | und
     for (const [id, value] of held) {
       const control = $(`#${CSS.escape(id)}`, next)
       if (control?.matches(FIELDS)) {
+        if ((control as Field).value === value) continue
         ;(control as Field).value = value
         for (const kind of ['input', 'change']) control.dispatchEvent(new Event(kind, { bubbles: true }))
       } else if (control && control.dataset.v !== value)
         (control.matches('.adm-sw') ? control : $(`[data-k="${CSS.escape(value)}"]`, control))?.click()
     }
-    if (at) $(`#${CSS.escape(at)}`, next)?.focus({ preventScroll: true })
+    const field = focus?.id ? $<Field>(`#${CSS.escape(focus.id)}`, next) : null
+    field?.focus({ preventScroll: true })
+    if (caret != null) field?.setSelectionRange(caret, caret)
+    keepPlace(next)
   }
 }
 

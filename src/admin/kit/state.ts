@@ -10,8 +10,10 @@ export interface KitOverlay extends SheetOverlay {
   _reopen?: (() => unknown) | null
   /** What it has sent may still land: only this drawing knows how to put that right. */
   _sent?: boolean
-  /** Reads it anew and draws it in its place; answers the new drawing, if there is one. */
-  _renew?: () => Promise<KitOverlay | undefined>
+  /** Reads it anew and draws it in its place, if it still may then; answers the new drawing, if there is one. */
+  _renew?: (may?: () => boolean) => Promise<KitOverlay | undefined>
+  /** It is read anew when something has happened: to this person, or at all. */
+  _follows?: number | true
   /** Asks before changes are lost. */
   _guard?: boolean
   /** The form as it was when it was drawn or saved. */

@@ -57,7 +57,10 @@ export function adminTopupsSheet(status?: unknown): Promise<unknown> {
       const list = await read(tab)
       return { list, pending: tab === 'pending' ? list : await read('pending') }
     },
-    ({ list, pending }) => admTopupsView(tab, list, pending.topups ?? []),
+    ({ list, pending }, overlay) => {
+      overlay._follows = true
+      return admTopupsView(tab, list, pending.topups ?? [])
+    },
     { reopen: () => adminTopupsSheet(tab) },
   )
 }

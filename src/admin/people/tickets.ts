@@ -38,7 +38,8 @@ export function adminTicketsSheet(tab?: string): unknown {
   return admLoad(
     'تیکت‌ها',
     () => api<{ tickets: Ticket[] }>('/admin/tickets'),
-    ({ tickets }) => {
+    ({ tickets }, overlay) => {
+      overlay._follows = true
       const of = (which: View): Ticket[] => tickets.filter(({ status }) => (status === 'open') === (which === 'open'))
       return {
         guard: false,

@@ -5,7 +5,17 @@ import { attributes, fill, html, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
 import { avatarHtml } from '../../core/ui/avatar'
 import { I, icon } from '../../core/ui/icons'
-import { ADM, admCopyBtn, admLoad, admName, admOpen, admSeg, openTool, type AdminSheetSpec } from '../kit'
+import {
+  ADM,
+  admCopyBtn,
+  admLoad,
+  admName,
+  admOpen,
+  admSeg,
+  openTool,
+  type AdminSheetSpec,
+  type KitOverlay,
+} from '../kit'
 import { adminUserActivity } from '../registry/activity-tab'
 import { admUserBan } from './account-deeds'
 import { readPerson, refreshFile } from './known-people'
@@ -172,6 +182,8 @@ function wire(panel: HTMLElement, detail: AdminUserDetail, first: string): void 
   const pane = $('#uPane', panel)!
   const show = (tab: string): void => {
     ADM.uTab = { uid: user.id, tab }
+    // The log reads its own lines, and one would lose one's place among them.
+    panel.closest<KitOverlay>('.sheet-overlay')!._follows = tab === 'act' ? undefined : user.id
     if (tab === 'act') return adminUserActivity(user.id, pane, detail)
     fill(pane, tab === 'svc' ? admUserSvcs(detail) : tab === 'money' ? admUserMoney(detail) : admUserSum(detail))
     if (tab === 'svc') wireServices(pane, detail)

@@ -36,7 +36,7 @@ export function adminWalletSheet(detail: AdminUserDetail): unknown {
   return admLoad(
     `کیف‌پولِ ${name}`,
     () => readPerson(user.id),
-    ({ user: { wallet_balance: balance }, tx }) => ({
+    ({ user: { wallet_balance: balance }, tx }, overlay) => ({
       body: html`
         ${
           balance !== undefined &&
@@ -66,6 +66,7 @@ export function adminWalletSheet(detail: AdminUserDetail): unknown {
       onMount: panel => {
         const save = $<HTMLButtonElement>('.adm-primary', panel)!
         let purse: Purse = { balance, tx }
+        overlay._follows = user.id
         $('#awDir', panel)!.addEventListener('adm-change', () => {
           if (!save.classList.contains('is-busy'))
             save.textContent = admSegVal('awDir') === 'out' ? 'کسر از کیف‌پول' : 'شارژِ کیف‌پول'
