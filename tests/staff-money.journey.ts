@@ -113,10 +113,16 @@ test('a top-up without a receipt is approved only by a second yes, and once; a r
     [false, false, true].map(force => ({ approve: true, force, key: expect.any(String) as unknown })),
   )
 
+  // The open list shows the next one by itself, above the row that one looks at.
+  await staff.setViewportSize({ width: 390, height: 480 })
+  const looked = staff.locator('.adm-queue', { hasText: '@reseller' })
+  await looked.evaluate(row => row.scrollIntoView())
+  const { y } = (await looked.boundingBox())!
   await mina.request.post('/api/wallet/topup', { data: { amount: 70_000, method: 'card' } })
-  await staff.getByRole('button', { name: 'بستن' }).click()
-  await staff.locator('[data-tool="aTopups"]').click()
-  await staff.locator('.adm-queue', { hasText: '۷۰,۰۰۰' }).getByRole('button', { name: 'رد' }).click()
+  const next = staff.locator('.adm-queue', { hasText: '۷۰,۰۰۰' })
+  await expect(next).toBeAttached({ timeout: 20_000 })
+  expect(Math.abs((await looked.boundingBox())!.y - y)).toBeLessThan(2)
+  await next.getByRole('button', { name: 'رد' }).click()
   await staff.getByRole('radio', { name: 'مبلغ واریز نشده' }).click()
   await staff.getByRole('button', { name: 'رد درخواست' }).click()
   await expect(mina.getByText('درخواست شارژ رد شد: مبلغ واریز نشده')).toBeVisible()

@@ -158,6 +158,7 @@ api.post('/wallet/topup', async c => {
   if (method === 'crypto' && !cur) throw new Refusal('ارزِ پرداخت را انتخاب کن')
   const topup = listed(addTopup(me, { amount, method, ...(method === 'crypto' && coinPayment(cur!, amount)) }))
   note(c, 'wallet.topup_request', { user: me, target: topup.id, text: `درخواستِ شارژِ ${toman(amount)} داد` })
+  staffLook(me.id)
   const payment =
     method === 'card'
       ? { card: setting('payment_card'), card_name: setting('payment_card_name') }
