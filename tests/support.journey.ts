@@ -152,5 +152,6 @@ test('an alert leaves the head of an open tool free', async ({ browser, context,
   await customer.request.post('/api/tickets', { data: { subject: 'اتصال', body: 'وصل نمی‌شوم' } })
   await expect(page.locator('.admin-alert.show')).toContainText('تیکت جدید')
   await page.locator('[data-adm-x]').click({ timeout: 2000 })
-  await expect(page.locator('.admin-alert.show')).toBeVisible()
+  await page.locator('.admin-alert.show').click()
+  await expect(page.locator('.adm-sh-t')).toHaveText('هشدارهای سیستم')
 })
