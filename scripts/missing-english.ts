@@ -55,8 +55,8 @@ function known(text: string): boolean {
     if (whole(words.replaceAll(VALUE, () => SAMPLES[Math.floor(way / SAMPLES.length ** at++) % SAMPLES.length]!)))
       return true
   }
-  // Else its pieces are translated one by one.
-  const pieces = text.split(text.includes(BOLD) ? BOLD : NAME)
+  // Else its pieces are translated one by one; bold words may hold a name of their own.
+  const pieces = text.split(BOLD).flatMap((piece, at) => (at % 2 ? [piece] : piece.split(NAME)))
   return pieces.length > 1 && pieces.every(known)
 }
 

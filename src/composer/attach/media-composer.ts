@@ -1,5 +1,6 @@
 // A photo or a video in full size before it goes: with a caption, for one look only, cut and turned.
 import type { Chat } from '../../chats/types'
+import { IS_EN } from '../../core/build'
 import { $, $$ } from '../../core/dom'
 import { element, html, type Markup } from '../../core/markup'
 import { busyButton } from '../../core/ui/busy'
@@ -88,7 +89,7 @@ export function mediaComposer(file: File, chat: Chat): void {
       </div>
       ${photo && TOOLS}
       <div class="mc-bar">
-        <textarea rows="1" placeholder="افزودن توضیح…" aria-label="توضیح"></textarea>
+        <textarea rows="1" placeholder="افزودن توضیح…" aria-label="${IS_EN ? 'Caption' : 'توضیح'}"></textarea>
         <button class="icon-button filled" data-send aria-label="ارسال">${I.send}</button>
       </div>
     </div>

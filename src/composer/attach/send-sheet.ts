@@ -1,5 +1,6 @@
 // The last look at a document, a song or a GIF before it goes.
 import type { Chat } from '../../chats/types'
+import { IS_EN } from '../../core/build'
 import { $, $$ } from '../../core/dom'
 import { fmtSize } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
@@ -27,7 +28,7 @@ export const NOT_SHOWN = 'باز نشد؛ به‌صورت فایل می‌رود
 
 export const CAPTION: Markup = html`
   <label class="field send-caption">
-    <span class="spoken">توضیح</span>
+    <span class="spoken">${IS_EN ? 'Caption' : 'توضیح'}</span>
     <span class="field-box"><textarea rows="1" placeholder="توضیح (اختیاری)…"></textarea></span>
   </label>
 `

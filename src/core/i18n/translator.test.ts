@@ -66,6 +66,10 @@ test("the app's words turn English, now and later; what people wrote and what th
         <b>پشتیبانی:</b>
         سلام «سارا»
       </li>
+      <li>
+        <b>حافظه:</b>
+        دست‌کم ۳۰۰ مگابایت جای خالی لازم است.
+      </li>
     `),
   )
   document.body.append(steps)
@@ -73,6 +77,7 @@ test("the app's words turn English, now and later; what people wrote and what th
   expect([...steps.children].map(row => [row.textContent, row.querySelector('b')!.textContent])).toEqual([
     ['Open the browser menu (⋮).', 'browser menu (⋮)'],
     ['Support: سلام «سارا»', 'Support:'],
+    ['Storage: You need at least 300 MB of free space.', 'Storage:'],
   ])
 
   const button = later.querySelector('button')!

@@ -86,6 +86,8 @@ function words(text: Text): void {
 const isPart = (node: Node | null): node is Text | Element =>
   node instanceof Text || (node instanceof Element && node.matches('bdi, .ltr, b') && !node.querySelector(':not(bdi)'))
 
+const isOwnBold = (part: Element): boolean => part.matches('b:not([translate="no"], [dir="auto"])')
+
 /** A text with names or bold words in elements of their own: in English they may stand elsewhere in it. False for any other. */
 function sentence(first: Text | Element): boolean {
   while (isPart(first.previousSibling)) first = first.previousSibling
@@ -96,14 +98,16 @@ function sentence(first: Text | Element): boolean {
   const english =
     own.length < run.length && own[0] && speaker(own[0]) === 'yes' ? phrases?.trPhrase(persian) : undefined
   const elements = run.filter(part => part instanceof Element)
-  // Where one piece has no English, each stands for itself. Names are set apart, or have an element.
+  // Where one piece has no English, each stands for itself. Names are set apart, or have an element; bold words are the app's own.
   if (
     !english ||
     /[\u0620-\u06D3]/.test(
-      elements.reduce(
-        (left, { textContent }) => left.replace(textContent, ''),
-        english.replace(/\u2068[^\u2069]*\u2069/g, ''),
-      ),
+      elements
+        .filter(part => !isOwnBold(part))
+        .reduce(
+          (left, { textContent }) => left.replace(textContent, ''),
+          english.replace(/\u2068[^\u2069]*\u2069/g, ''),
+        ),
     )
   )
     return false
