@@ -278,6 +278,7 @@ test('the keyboard edits, likes and copies; the draft waits, and without a netwo
   await page.waitForTimeout(460)
   await pick(page, 'لغوِ ارسال').press('Enter')
   await expect(row(page, 'نه، هفت')).toHaveCount(0)
+  await expect(page.locator('#messages :focus'), 'the message beside it has the focus').toHaveCount(1)
   await server.up()
   await ready(page)
   await expect(row(page, 'ساعت شش')).toHaveCount(0)

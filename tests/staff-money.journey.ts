@@ -68,9 +68,13 @@ test('a receipt reaches the staff’s dashboard by itself, and its approval the 
   await body.evaluate(list => {
     list.scrollTop = 90
   })
-  await card.getByRole('button', { name: 'تأیید و شارژ' }).click()
-  await staff.getByRole('alertdialog').getByRole('button', { name: 'تأیید و شارژ' }).click()
+  await card.getByRole('button', { name: 'تأیید و شارژ' }).press('Enter')
+  await staff.getByRole('alertdialog').getByRole('button', { name: 'تأیید و شارژ' }).press('Enter')
   await expect(card).toHaveCount(0)
+  await expect(
+    staff.locator('[role=dialog] :focus, [role=dialog]:focus'),
+    'the keyboard goes on in the same sheet',
+  ).toHaveCount(1)
   await expect
     .poll(() => body.evaluate(list => list.scrollTop), 'the list stays where it was read')
     .toBeGreaterThanOrEqual(90)

@@ -8,6 +8,7 @@ import { isOffline } from '../net/status'
 import { once } from '../once'
 import { S, signedIn } from '../state'
 import { startAvatarDecorator } from '../ui/avatar'
+import { keepPlace } from '../ui/lost-focus'
 import { initBackButton } from './back'
 import { followNet, renderOfflineBar } from './bars'
 import { enterShopArea, renderNav } from './dock'
@@ -37,6 +38,7 @@ export function startApp(): void {
       event.preventDefault()
   }
   once('dock hiding', wireDockHiding)
+  once('lost focus', keepPlace)
   startAvatarDecorator()
   once('back', initBackButton)
 
