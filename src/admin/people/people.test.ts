@@ -4,7 +4,7 @@ import { ApiError } from '../../core/net/api'
 import { GUEST_ME, S } from '../../core/state'
 import type { Service } from '../../store/records'
 import '.'
-import { admOpen, admRenew } from '../kit'
+import { admOpen, admRenew, followNews } from '../kit'
 import { answer, refusal, reply, reset, said, sent, server, settle, tap, trouble, type } from '../money/money.fixture'
 import { adminBulkSheet } from './bulk'
 import { paintDeleted } from './deleted'
@@ -31,6 +31,8 @@ afterEach(() => {
   reset()
   vi.useRealTimers()
 })
+
+followNews()
 
 const SARA: Person = {
   id: 7,
@@ -128,8 +130,12 @@ test('what a colleague has done meanwhile is told before the same is done again,
   const gift = { kind: 'adjust', amount: 30_000, note: 'قطعی', created_at: 1 }
   const refused = (now: object): ApiError => refusal('عوض شد', 409, { now })
   server['/admin/users/7/wallet'] = refused({ balance: 31_000, tx: [gift] })
+  server['/admin/users/7/detail'] = detail({ wallet_balance: 31_000 }, { tx: [gift] })
   adminWalletSheet(detail())
   await type('#awAmt', '۳۰۰۰۰')
+  // Back from another app: the credit doesn't slip in as if it had been seen.
+  document.dispatchEvent(new Event('visibilitychange'))
+  await settle(20_000)
   await save()
   await reply(true)
   const again = await reply(false)
@@ -224,7 +230,7 @@ test('exact figures: only the switch means "no limit", and the server hears what
   expect(sent).toEqual([
     [
       '/admin/services/3/edit',
-      { gb: 0, days: 30, reset_traffic: false, from: { gb: 20, days: 30, expiry_at: 1_900_000_000 } },
+      { gb: 0, days: 30, reset_traffic: false, from: { gb: 20, days: 30, expiry_at: 1_900_000_000, status: 'active' } },
     ],
   ])
 })

@@ -36,7 +36,7 @@ export function adminWalletSheet(detail: AdminUserDetail): unknown {
   return admLoad(
     `کیف‌پولِ ${name}`,
     () => readPerson(user.id),
-    ({ user: { wallet_balance: balance }, tx }, overlay) => ({
+    ({ user: { wallet_balance: balance }, tx }) => ({
       body: html`
         ${
           balance !== undefined &&
@@ -65,8 +65,8 @@ export function adminWalletSheet(detail: AdminUserDetail): unknown {
       `,
       onMount: panel => {
         const save = $<HTMLButtonElement>('.adm-primary', panel)!
+        // It follows no news: a colleague's credit that slipped in here would be given again unasked.
         let purse: Purse = { balance, tx }
-        overlay._follows = user.id
         $('#awDir', panel)!.addEventListener('adm-change', () => {
           if (!save.classList.contains('is-busy'))
             save.textContent = admSegVal('awDir') === 'out' ? 'کسر از کیف‌پول' : 'شارژِ کیف‌پول'
