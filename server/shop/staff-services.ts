@@ -96,10 +96,14 @@ const gigabytes: typeof gb = value =>
   typeof value === 'number' && value > 0 && value < 1000 ? Math.round(value * 100) / 100 : gb(value)
 const figures = { gb: gigabytes, days }
 
-/** The figures on which staff have decided. */
-const asSeen = maybe(fields({ ...figures, expiry_at: maybe(whole()) }))
+/** On what staff have decided. */
+const asSeen = maybe(fields({ ...figures, expiry_at: maybe(whole()), status: maybe(text(20)) }))
+/** Whose money went back since then would get the service for nothing. */
 const isAsSeen = (service: StoredService, from: NonNullable<ReturnType<typeof asSeen>>): boolean =>
-  from.gb === service.gb && from.days === service.days && (from.expiry_at ?? null) === service.expiry_at
+  from.gb === service.gb &&
+  from.days === service.days &&
+  (from.expiry_at ?? null) === service.expiry_at &&
+  (!from.status || from.status === service.status || service.status !== 'refunded')
 const CHANGED = 'این سرویس همین حالا عوض شد — برگرد و مقدارِ تازه را ببین'
 
 /** More time or volume brings back what had ended, not what somebody has switched off. */

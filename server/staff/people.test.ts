@@ -202,6 +202,17 @@ test('a service: renewed once for one key, its figures replaced only as they wer
   expect(await owned(buyer)).toEqual([])
 })
 
+test('a service whose money a colleague has given back is renewed only by who knows it', async () => {
+  const buyer = await customer('refunded', 500_000)
+  await order(buyer, { plan_id: monthly().id })
+  const { id, gb, days, expiry_at } = (await owned(buyer))[0]!
+  expect((await staff(`POST /admin/services/${id}/refund`, {})).status).toBe(200)
+  const renew = (status: string): Promise<Answer<Said>> =>
+    staff(`POST /admin/services/${id}/renew`, { add_days: 10, add_gb: 0, from: { gb, days, expiry_at, status } })
+  expect(await renew('active')).toMatchObject({ status: 409, body: { now: { status: 'refunded' } } })
+  expect((await renew('refunded')).status).toBe(200)
+})
+
 test('days of the paid tier are granted once, and are told only while it is on', async () => {
   const { user } = await newcomer('gifted')
   const key = newKey()

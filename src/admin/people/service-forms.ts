@@ -40,8 +40,12 @@ async function orLook<Result>(work: Promise<Result>): Promise<Result | false> {
   }
 }
 
-const sizeOf = ({ gb, expiry_at }: Service): string =>
-  `${gb > 0 ? `${faNum(gb)} گیگ` : 'حجمِ نامحدود'}، ${expiry_at ? `تا ${fmtFullDate(expiry_at)}` : 'بدونِ انقضا'}`
+const sizeOf = ({ gb, expiry_at, status }: Service): string =>
+  [
+    gb > 0 ? `${faNum(gb)} گیگ` : 'حجمِ نامحدود',
+    expiry_at ? `تا ${fmtFullDate(expiry_at)}` : 'بدونِ انقضا',
+    ...(status === 'refunded' ? ['پولش برگشته'] : []),
+  ].join('، ')
 
 export function adminSvcRenewSheet(service: Service): void {
   const { id } = service
@@ -81,11 +85,11 @@ export function adminSvcRenewSheet(service: Service): void {
             return orLook(
               decideOn(
                 service,
-                ({ gb, days = 0, expiry_at }) =>
+                ({ gb, days = 0, expiry_at, status }) =>
                   landOnce(`renew:${id}:${add_days}:${add_gb}`, key =>
                     api<{ duplicate?: boolean }>(`/admin/services/${id}/renew`, {
                       method: 'POST',
-                      body: { add_days, add_gb, key, from: { gb, days, expiry_at } },
+                      body: { add_days, add_gb, key, from: { gb, days, expiry_at, status } },
                     }),
                   ),
                 (now, before) =>
@@ -109,7 +113,7 @@ function figure(id: string): number {
 }
 
 export function adminEditServiceSheet(service: Service): void {
-  const { id, gb, days = 0, expiry_at } = service
+  const { id, gb, days = 0, expiry_at, status } = service
   admSheet({
     title: 'تنظیمِ دقیقِ سرویس',
     reopen: () => adminEditServiceSheet(service),
@@ -139,7 +143,7 @@ export function adminEditServiceSheet(service: Service): void {
             return orLook(
               api(`/admin/services/${id}/edit`, {
                 method: 'POST',
-                body: { ...figures, from: { gb, days, expiry_at } },
+                body: { ...figures, from: { gb, days, expiry_at, status } },
               }),
             )
           },
