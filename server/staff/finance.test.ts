@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { accountOf } from '../accounts/accounts'
 import { ask, connect, trialServer, type Answer, type Newcomer } from '../ground/trial'
 import '../shop'
-import { balanceOf, customer, monthly, order, owned, panel, pass, set } from '../shop/shop.fixture'
+import { balanceOf, customer, monthly, newKey, order, owned, panel, pass, set } from '../shop/shop.fixture'
 import '.'
 
 trialServer()
@@ -172,6 +172,21 @@ test('staff hear of a lost panel and a full disk once for each time it happens',
   await pass(61)
   await expect.poll(() => alerts('پنل')).toMatchObject({ n: 2, unseen: 1 })
   await panel({})
+})
+
+test('what one of the staff does reaches the open pages of the others', async () => {
+  const [one, other] = [await staff('one_desk'), await staff('other_desk')]
+  const who = await customer('between')
+  const heard: string[] = []
+  for (const desk of [one, other])
+    (await connect(desk)).on('admin:deed', ({ user_id }: { user_id: number }) => {
+      if (user_id === who.user.id) heard.push(desk.user.username)
+    })
+  const path = `POST /admin/users/${who.user.id}/wallet`
+  await ask(path, { as: one, body: { amount: 5000, key: newKey() } })
+  await expect.poll(() => heard).toEqual(['other_desk'])
+  await ask(path, { as: other, body: { amount: 5000, key: newKey() } })
+  await expect.poll(() => heard).toEqual(['other_desk', 'one_desk'])
 })
 
 test('what waits for staff leaves news out, and counts nothing twice', async () => {
