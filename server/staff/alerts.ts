@@ -1,8 +1,8 @@
 // What staff should hear of at once: it is told on their open pages, and kept until they have looked and after.
-import { accountOf, admin, everybody } from '../accounts/accounts'
+import { accountOf, admin } from '../accounts/accounts'
 import { api, done } from '../ground/api'
 import { seconds } from '../ground/clock'
-import { tell } from '../ground/realtime'
+import { onlineNow, tell } from '../ground/realtime'
 import { table } from '../ground/state'
 import { countsFor } from './needs'
 
@@ -59,15 +59,10 @@ countsFor(
 )
 const KEPT = 500
 
-/** Who did it knows already. */
+/** Who did it knows already. One deed for thousands of people comes here as often, so only those who are there are looked through. */
 function tellStaff(event: string, payload: object, but?: number): void {
-  tell(
-    everybody()
-      .filter(({ id, role }) => role === 'admin' && id !== but)
-      .map(({ id }) => id),
-    event,
-    payload,
-  )
+  const there = onlineNow().filter(id => id !== but && accountOf(id)?.role === 'admin')
+  tell(there, event, payload)
 }
 
 /** Something about this person has changed, which staff may have on screen: it is read anew there, without a word. */
