@@ -62,7 +62,8 @@ const look = (page: Page): Promise<{ persian: Seen[]; cut: string[] }> =>
     }
     for (const name of ['placeholder', 'title', 'aria-label', 'alt']) {
       for (const element of document.querySelectorAll(`[${name}]`)) {
-        const text = element.getAttribute(name)!
+        // After the app's own word some name a message, in its writer's words.
+        const text = element.getAttribute(name)!.replace(element.matches('[data-act]') ? / — .*/s : '', '')
         if (letters.test(text) && shown(element)) persian.push({ text, people: false })
       }
     }
