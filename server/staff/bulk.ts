@@ -1,7 +1,9 @@
 // One deed for many people. Each of them gets it once, however often the request comes.
 import { accountOf, admin, type Account } from '../accounts/accounts'
 import { api, Refusal, type Asked } from '../ground/api'
-import { bodyOf, id, listOf, maybe, oneOf, text } from '../ground/checks'
+import { bodyOf, id, listOf, maybe, oneOf, text, whole } from '../ground/checks'
+import { seconds } from '../ground/clock'
+import { allEntries } from '../shop/ledger'
 import { once } from '../shop/purchases'
 import { adjust, close, setBanned, setRole, sum, write } from './people'
 
@@ -56,6 +58,16 @@ const DEEDS = {
 } satisfies Record<string, Deed>
 
 const MOST_PEOPLE = 10_000
+const HOUR = 3600
+
+/** How many of them have had the same sum within the hour: two of the staff may make up for one outage. */
+function hadIt(ids: readonly number[], amount: number): number {
+  const had = allEntries().filter(
+    entry => entry.kind === 'adjust' && entry.amount === amount && entry.created_at > seconds() - HOUR,
+  )
+  const people = new Set(had.map(({ user_id }) => user_id))
+  return new Set(ids.filter(one => people.has(one))).size
+}
 
 api.post('/admin/users/bulk', async c => {
   const me = admin(c)
@@ -66,6 +78,7 @@ api.post('/admin/users/bulk', async c => {
     amount = 0,
     note: why = '',
     text: words = '',
+    from,
   } = await bodyOf(c, {
     action: oneOf('message', 'wallet', 'reseller', 'unreseller', 'unban', 'ban', 'delete'),
     ids: listOf(id, MOST_PEOPLE),
@@ -73,6 +86,7 @@ api.post('/admin/users/bulk', async c => {
     amount: maybe(sum),
     note: maybe(text(120)),
     text: maybe(text(2000)),
+    from: maybe(whole()),
   })
   const given: Given = { amount, why: why.trim(), words: words.trim() }
   if (action === 'wallet' && !amount) throw new Refusal('مبلغ را بنویس')
@@ -84,6 +98,9 @@ api.post('/admin/users/bulk', async c => {
     asked: first,
     ...counts
   } = await once(me, `${action}:${key}`, () => {
+    const had = action === 'wallet' && from !== undefined ? hadIt(ids, amount) : 0
+    // Staff know of `from` people.
+    if (had > (from ?? 0)) throw new Refusal('همین مبلغ تازه برای بعضی از آن‌ها ثبت شده', 409, { now: had })
     const counts: Record<Outcome, number> = { done: 0, skipped: 0, already: 0 }
     for (const one of new Set(ids)) {
       const person = accountOf(one)

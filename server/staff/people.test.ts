@@ -136,6 +136,11 @@ test('one deed for many reaches each once, also after a restart, and leaves staf
   expect(
     (await staff('POST /admin/users/bulk', { action: 'wallet', amount: -6000, ids, key: newKey() })).body,
   ).toMatchObject({ done: 1, skipped: 2, already: 0 })
+  // A colleague makes up for the same outage.
+  const again = (from: number): Promise<Answer<Said>> =>
+    staff('POST /admin/users/bulk', { action: 'wallet', amount: 5000, ids: ids.slice(1), key: newKey(), from })
+  expect(await again(0)).toMatchObject({ status: 409, body: { now: 2 } })
+  expect([(await again(2)).body.done, people.map(balanceOf)]).toEqual([2, [0, 10_000, 10_000]])
 })
 
 test('what another admin changed meanwhile is not overwritten', async () => {

@@ -23,6 +23,7 @@ import {
   outcomeOpen,
   tellAdmin,
 } from '../kit'
+import { decideOn } from './decided-on'
 import { landOnce } from './request-keys'
 
 interface Deed {
@@ -184,8 +185,20 @@ export function adminBulkSheet(ids: readonly number[], done?: () => unknown): vo
           void admSave<Report>(
             go,
             async () => {
-              const given = await (deed === 'wallet' ? walletGiven : messageGiven)(people)
-              return given && send(deed, given)
+              if (deed === 'message') {
+                const given = await messageGiven(people)
+                return given && send(deed, given)
+              }
+              const given = await walletGiven(people)
+              return (
+                given &&
+                decideOn(
+                  0,
+                  from => send(deed, { ...given, from }),
+                  had =>
+                    `همین مبلغ در یک ساعتِ گذشته برای ${faNum(had)} نفر از این ${people} ثبت شده.\n\nباز هم انجام شود؟`,
+                )
+              )
             },
             { busy: 'در حال انجام…', fail: 'انجام نشد', ok: '', back: false },
           ).then(answer => {

@@ -377,6 +377,18 @@ test('many at once: what failed is tried again under the same name, and the repo
   ])
 })
 
+test('many wallets: who has had the same sum from a colleague gets it again only by a second yes', async () => {
+  server['/admin/users/bulk'] = refusal('ثبت شده', 409, { now: 2 })
+  adminBulkSheet([7, 8, 9])
+  await tap('[data-deed="wallet"]')
+  await type('#bkAmt', '۳۰۰۰۰')
+  await tap('[data-go]')
+  await reply(true)
+  server['/admin/users/bulk'] = { done: 3 }
+  expect(await reply(true)).toContain('برای ۲ نفر از این ۳ کاربر')
+  expect(sent.map(([, body]) => body)).toMatchObject([{ from: 0 }, { amount: 30_000, from: 2 }])
+})
+
 test('a code that reached the phone stays folded away; without an account there is nothing to approve', async () => {
   const request = {
     id: 1,
