@@ -31,4 +31,9 @@ test('only typed digits are the code, and none of them stays in the field for th
   type('456789012')
   expect(seen).toEqual(['', '', '1', '12', '12', '123', '123', '12', '12456789'])
   expect(panel.textContent.trim()).toBe('•'.repeat(8))
+  field.select()
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Backspace' }))
+  field.value = ''
+  tell(new InputEvent('input', { inputType: 'deleteContentBackward', data: null }))
+  expect(code.text).toBe('')
 })

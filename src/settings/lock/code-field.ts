@@ -18,13 +18,19 @@ export const codeField = (id: string): Markup => html`
 
 export class TypedCode {
   private digits = ''
+  private isSelected = false
   readonly field: HTMLInputElement
 
   constructor(id: string, within: Element, changed?: () => void) {
     this.field = $<HTMLInputElement>(`#${id}`, within)!
+    // Asked here: some keyboards select what they are about to delete.
+    this.field.addEventListener('keydown', () => {
+      this.isSelected = this.field.selectionStart !== this.field.selectionEnd
+    })
     this.field.addEventListener('input', event => {
       const { inputType = '', data } = event as Partial<InputEvent>
-      if (inputType.startsWith('delete')) this.text = this.digits.slice(0, -1)
+      if (inputType.startsWith('delete'))
+        this.text = this.isSelected || /Word|Line/.test(inputType) ? '' : this.digits.slice(0, -1)
       else if (/^insert(Text|CompositionText|FromPaste)$/.test(inputType))
         // With everything selected, what is typed takes its place.
         this.text = (this.field.value.includes(DOT) ? this.digits : '') + foldDigits(data ?? '').replace(/\D/g, '')
