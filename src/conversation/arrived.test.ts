@@ -155,6 +155,14 @@ test.each([
     S.chats[0]!.unread = missed
     await lookAtLatest(S.chats)
     expect(S.scrollUnread).toBe(missed)
+    // What the list counts before it comes is counted once.
+    const next = inChat(theirs(3 + missed))
+    server.push(next)
+    Object.assign(S.chats[0]!, { unread: missed + 1, last_message: next })
+    await lookAtLatest(S.chats)
+    await ask(chatId())
+    await vi.waitFor(() => expect(S.messages.at(-1)!.id).toBe(next.id))
+    expect(S.scrollUnread).toBe(missed + 1)
   },
 )
 

@@ -2,7 +2,7 @@
 import type { Message } from './types'
 import { bindEmptyChat, emptyChat } from './empty-chat'
 import { gapBeforeUnread, gapsShown } from './history/shown'
-import { setScrollBadge, syncJumpButton } from './jump-button'
+import { countUnread, setScrollBadge, syncJumpButton } from './jump-button'
 import { keepFocus, removeMsgNode, rerenderMsg } from './patch'
 import { holdPlace, isAtBottom, noteEnd, readerMoves, rowsBox, scrollToBottom, threadBox } from './place'
 import { markRead } from './read-receipts'
@@ -262,8 +262,10 @@ function followNews(added: readonly Message[], last: number, atEnd: boolean, gro
     return setScrollBadge(0)
   }
   noteEnd()
+  // The list may have counted them before they came.
+  if ((S.chats.find(({ id }) => id === S.activeChat?.id)?.last_message?.id ?? 0) >= below.at(-1)!.id) countUnread()
   // With some still missing before them nobody knows how many there are.
-  if (!gapsShown().some(([above]) => above === last))
+  else if (!gapsShown().some(([above]) => above === last))
     setScrollBadge(
       (S.scrollUnread ?? 0) +
         below.filter(({ sender_id, type }) => sender_id !== S.me?.id && type !== 'service').length,
