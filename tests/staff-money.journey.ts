@@ -117,6 +117,9 @@ test('a top-up without a receipt is approved only by a second yes, and once; a r
     [false, false, true].map(force => ({ approve: true, force, key: expect.any(String) as unknown })),
   )
 
+  // Until it has folded up, all below it moves.
+  await expect(staff.locator('.adm-queue:has-text("@mina"), .adm-up')).toHaveCount(0)
+
   // The open list shows the next one by itself, above the row that one looks at.
   await staff.setViewportSize({ width: 390, height: 480 })
   const looked = staff.locator('.adm-queue', { hasText: '@reseller' })
