@@ -49,9 +49,14 @@ export function showCtx(
   }
   document.body.append(overlay)
   if (anchor) {
-    const { left, top } = menuPlace(anchor, panel.offsetWidth, panel.offsetHeight, innerWidth, innerHeight)
+    // A phone's clock and its line below stand over its edges.
+    const { paddingTop, paddingBottom } = getComputedStyle(overlay)
+    const clock = Number.parseFloat(paddingTop) || 0
+    const free = innerHeight - clock - (Number.parseFloat(paddingBottom) || 0)
+    const at = { ...anchor, y: anchor.y - clock }
+    const { left, top } = menuPlace(at, panel.offsetWidth, panel.offsetHeight, innerWidth, free)
     panel.style.left = `${left}px`
-    panel.style.top = `${top}px`
+    panel.style.top = `${top + clock}px`
     if (anchor.touch) haptic()
     else overlay.classList.add('by-mouse')
   } else overlay.classList.add('centred')

@@ -1,0 +1,430 @@
+// One walk through everything that opens, on a small phone whose edges are curved: it looks for words that nobody can read.
+import { readdirSync, readFileSync } from 'node:fs'
+import type { Page } from '@playwright/test'
+import type { App } from '../src/core/app'
+import type { S } from '../src/core/state'
+import { LAUNCH_ARGS } from './helpers/chromium'
+import { expect, WHOLE_BROWSER, test } from './helpers/journey'
+
+declare const before: string
+declare const vesk: {
+  app: App
+  S: typeof S
+  switchTab(tab: string): void
+  enterChatArea(): void
+  closeTopLayer(): boolean
+}
+
+/** An iPhone's clock above, its line below. */
+const EDGES = { top: 47, bottom: 34 }
+const PLACE = /^(tab|chat|open) (\S+)$/
+/** Each way begins at a place and presses one thing after the other; `each` takes all of them in turn. */
+const WAYS = {
+  'the shop': `
+    tab home › [data-do="services"]
+    tab home › [data-do="tap"] › [data-get]
+    tab home › [data-do="renew"] › [data-add]
+    tab home › [data-do="renew"] › [data-switch] › [data-plan]
+    tab store › [data-shelf="national"]
+    tab store › [data-plan]
+    tab store › [data-shelf="services"] › each [data-card], [data-ask]
+    open myServiceOrdersSheet › each [data-order]
+    tab myconfigs › each [data-guide], [data-apps], [data-filter="expired"]
+    tab myconfigs › [data-open] › each .panel-rows [data-do], [data-do="qr"], [data-do="connect"], [data-do="toggle"]
+    tab myconfigs › [data-open] › [data-do="invoice"] › [data-share]
+    tab wallet › [data-do="topup"] › [data-rial] › [data-next]
+    tab wallet › [data-do="topup"] › [data-close] › [data-yes]
+    tab wallet › [data-do="invite"] › [data-do="chat"]
+    tab support › each [data-topic], [data-do], [data-ticket]
+    tab guide
+    tab download › each [data-platform]
+    tab download › [data-platform="android"] › [data-do="help"]
+    tab reseller
+  `,
+  'settings and what is paid for': `
+    tab profile › each [data-do^="row:"], [data-do="edit"], [data-do="qr"], [data-do="themes"], .pro-chip, .highlight
+    open resellerRequestSheet
+    open connectAppsSheet
+    open connectGuideSheet
+    open vpnErrorSheet
+    open openProPage › each .door
+    open openProGift › [data-known]
+    open mirrorSheet
+    open unlockSheet
+    open copySheet
+  `,
+  'a chat of two': `
+    chat private › #attachBtn › each .attach > :nth-child(n+3)
+    chat private › #emojiBtn › each [data-mode="stickers"], [data-mode="gifs"]
+    chat private › .sticker-picture
+    chat private › .media-open
+    chat private › contextmenu .msg.me .bubble › each .ctx-row
+    chat private › contextmenu .msg.other .bubble › each .ctx-row
+    chat private › #chMore › each .ctx-row:nth-of-type(n+2)
+  `,
+  'the list of chats, groups and pages about people': `
+    tab chat › contextmenu [data-chat]
+    tab chat › .fab › each [data-new]
+    tab chat › .fab › [data-new="contacts"] › [data-add]
+    chat private › #chInfo › each .pf-action:not(#pfCall, #pfVideo), .row[id]
+    chat group › #chMore › each .ctx-row
+    chat group › #chInfo › each #cpEdit, .pf-action, .row[id], [data-member]
+    chat channel › #chMore
+    chat channel › #chInfo › each .pf-action, .row[id]
+  `,
+  'stories and calls': `
+    tab chat › [data-story-of] › [data-do="more"] › each .ctx-row
+    tab chat › #myStory .story-tap › each [data-do="views"], [data-do="more"]
+    open openStoryCreator › #sxSticker › each [data-kind]
+    open openStoryCreator › each #sxText, #sxPen
+    chat private › #chCall › #cMin
+  `,
+}
+
+/** The console speaks Persian only. */
+const STAFF_WAYS = {
+  'the console': `
+    tab admin › each #admBody [data-tool]
+    tab admin › [data-k="finance"] › each #admBody button[id]
+    tab admin › [data-k="services"] › each #admBody button[id]
+    tab admin › [data-k="content"] › each #admBody button[id]
+    tab admin › [data-k="users"] › each #admBody button[id], .adm-user
+    tab admin › [data-k="system"] › each #admBody button[id]
+  `,
+}
+
+const plain = (text: string): string =>
+  text
+    .replace(/[\u200C\u2068\u2069]|\*\*|__/g, '')
+    .replace(/(\s|\\n)+/g, ' ')
+    .trim()
+/** What the people of the demo world have written, and what they and their goods are called. */
+const world = plain(
+  [
+    'server/chats/stickers.ts',
+    'server/shop/share-links.ts',
+    ...readdirSync('server/world').map(file => `server/world/${file}`),
+  ]
+    .filter(file => file.endsWith('.ts'))
+    .map(file => readFileSync(file, 'utf8'))
+    .join(' '),
+)
+/** Both languages stand in the choice between them. */
+const MEANT = ['زبان / Language', 'فارسی']
+const PERSIAN = /[\u0620-\u064A\u067E-\u06D3]/
+
+const PATIENCE_MS = 5000
+
+interface Seen {
+  /** Persian texts, and whether they are people's own. */
+  persian: { text: string; people: boolean }[]
+  faults: string[]
+}
+
+/** Every text on the screen in front, scrolled into view where a reader would scroll for it. */
+const look = (page: Page): Promise<Seen> =>
+  page.evaluate(edges => {
+    const OWN = '[translate], bdi, [dir="auto"], textarea, .avatar, .letter'
+    /** The search takes the place of a chat's header, and whoever scrolls sees for a moment which day it is. */
+    const MEANT_ABOVE = '.head-cover, .day-pill'
+    /** In a call's bar the name comes first. */
+    const GIVES_WAY = '#pipTimer'
+    const letters = /[\u0620-\u064A\u067E-\u06D3]/
+    const persian: Seen['persian'] = []
+    const faults = new Set<string>()
+    const rolled = new Map<Element, [number, number]>()
+    const shown = (element: Element): boolean =>
+      element.checkVisibility({ visibilityProperty: true, opacityProperty: true }) &&
+      element.getBoundingClientRect().width > 1
+    const layerOf = (element: Element): Element | null => element.closest('.sheet, body > *')
+    const around = (element: Element): Element[] =>
+      element.parentElement ? [element, ...around(element.parentElement)] : [element]
+    const rolls = (element: Element, way: 'X' | 'Y'): boolean =>
+      /auto|scroll/.test(getComputedStyle(element)[`overflow${way}`]) &&
+      (way === 'X' ? element.scrollWidth > element.clientWidth + 1 : element.scrollHeight > element.clientHeight + 1)
+    /** A row that is meant to be pushed; a page or a sheet isn't. */
+    const isStrip = (element: Element): boolean =>
+      rolls(element, 'X') && !rolls(element, 'Y') && element.clientHeight < 240
+    const nameOf = (element: Element): string => element.id || element.getAttribute('class') || element.tagName
+    const isSolid = (element: Element): boolean => {
+      const { backgroundColor, backgroundImage, opacity } = getComputedStyle(element)
+      const [, , , alpha = 1] = backgroundColor.match(/[\d.]+/g)!.map(Number)
+      const paints = alpha > 0.5 || backgroundImage !== 'none' || element.matches('img, video, canvas')
+      return paints && Number(opacity) > 0.5
+    }
+    const hides = (element: Element): boolean => getComputedStyle(element).overflowY !== 'visible'
+
+    const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
+    while (texts.nextNode()) {
+      const text = texts.currentNode as Text
+      const holder = text.parentElement!
+      if (!text.data.trim() || !shown(holder)) continue
+      const own = holder.closest(OWN)
+      const people = !!own && own.getAttribute('translate') !== 'yes'
+      if (letters.test(text.data)) persian.push({ text: text.data, people })
+      if (!/[\p{L}\p{N}]/u.test(text.data) || holder.closest('select, svg, .spoken, .avatar, .letter, .day-pill'))
+        continue
+      const range = document.createRange()
+      range.selectNodeContents(text)
+      const outer = around(holder)
+      const words = text.data.trim().replace(/\s+/g, ' ').slice(0, 80)
+      const { left, right, width } = range.getBoundingClientRect()
+      if (!width) continue
+      const strip = outer.some(isStrip)
+      const ends = getComputedStyle(holder).overflowX !== 'visible' && holder.scrollWidth > holder.clientWidth + 1
+      // Of a long code one sees the beginning.
+      if (
+        !people &&
+        !strip &&
+        !holder.closest(GIVES_WAY) &&
+        !/^\w{24,}$/.test(words) &&
+        (ends || left < -1 || right > innerWidth + 1)
+      )
+        faults.add(`cut off: ${words}`)
+
+      const middle = (): [number, number] => {
+        // People's long names and words end where their place does.
+        const place = outer.find(hides)
+        const box = place && !rolls(place, 'X') ? place.getBoundingClientRect() : { left: -Infinity, right: Infinity }
+        const lines = [...range.getClientRects()].filter(line => line.left < box.right - 1 && line.right > box.left + 1)
+        const { left, right, top, height } = lines[people ? 0 : lines.length >> 1] ?? range.getBoundingClientRect()
+        return [(Math.max(left, box.left) + Math.min(right, box.right)) / 2, top + height / 2]
+      }
+      /** What keeps it from being read. */
+      const inTheWay = (): string => {
+        const [x, y] = middle()
+        const found = document.elementsFromPoint(x, y)
+        if (found[0] && layerOf(found[0]) !== layerOf(holder)) return ''
+        if (!found[0] || y < edges.top || y > innerHeight - edges.bottom) return 'the edge of the screen'
+        const end = outer.slice(1).find(one => {
+          const { top, bottom } = one.getBoundingClientRect()
+          return hides(one) && (y < top || y > bottom)
+        })
+        if (end) return `the end of ${nameOf(end)}`
+        // What no finger reaches isn't found.
+        if (getComputedStyle(holder).pointerEvents === 'none') return ''
+        const above = found.slice(
+          0,
+          found.findIndex(one => one.contains(holder) || holder.contains(one)),
+        )
+        const cover = above.find(one => !one.closest(MEANT_ABOVE) && isSolid(one))
+        return cover ? nameOf(cover) : ''
+      }
+      if (!inTheWay()) continue
+      for (const roller of outer) {
+        if (!rolls(roller, 'X') && !rolls(roller, 'Y')) continue
+        if (!rolled.has(roller)) rolled.set(roller, [roller.scrollLeft, roller.scrollTop])
+        const box = roller.getBoundingClientRect()
+        const [x, y] = middle()
+        roller.scrollBy({ left: x - box.left - box.width / 2, top: y - box.top - box.height / 2, behavior: 'instant' })
+      }
+      const way = inTheWay()
+      if (way) faults.add(`covered by ${way}: ${words}`)
+    }
+    for (const [roller, [left, top]] of rolled) roller.scrollTo({ left, top, behavior: 'instant' })
+    for (const element of document.querySelectorAll('body, body *')) {
+      if (rolls(element, 'X') && !isStrip(element) && shown(element))
+        faults.add(`can be pushed sideways: ${nameOf(element)}`)
+    }
+    if (document.documentElement.scrollWidth > innerWidth) faults.add('the page can be pushed sideways')
+    for (const name of ['placeholder', 'title', 'aria-label', 'alt']) {
+      for (const element of document.querySelectorAll(`[${name}]`)) {
+        // After the app's own word some name a message, in its writer's words.
+        const text = element.getAttribute(name)!.replace(element.matches('[data-act]') ? / — .*/s : '', '')
+        if (letters.test(text) && shown(element)) persian.push({ text, people: false })
+      }
+    }
+    return { persian, faults: [...faults] }
+  }, EDGES)
+
+/** Until nothing has changed for a moment, nor loads any more. */
+const settled = (page: Page): Promise<void> =>
+  page.evaluate(
+    () =>
+      new Promise<void>(resolve => {
+        const QUIET_MS = 90
+        const PATIENCE_MS = 1500
+        let quiet = 0
+        const end = (): void => {
+          changes.disconnect()
+          clearTimeout(quiet)
+          clearTimeout(last)
+          resolve()
+        }
+        const wait = (): void => {
+          clearTimeout(quiet)
+          quiet = window.setTimeout(
+            () => (document.querySelector('#mainView .skeleton, .sheet .skeleton') ? wait() : end()),
+            QUIET_MS,
+          )
+        }
+        const changes = new MutationObserver(wait)
+        changes.observe(document.body, { childList: true, subtree: true })
+        const last = setTimeout(end, PATIENCE_MS)
+        wait()
+      }),
+  )
+
+class Walk {
+  readonly faults = new Set<string>()
+  private readonly seen = new Set<string>()
+  private names: string[] = []
+
+  constructor(
+    private readonly page: Page,
+    private readonly english: boolean,
+  ) {}
+
+  async learnNames(): Promise<void> {
+    this.names = await this.page.evaluate(() =>
+      [vesk.S.me!.display_name, ...vesk.S.chats.map(({ title }) => title)].filter(Boolean),
+    )
+  }
+
+  async take(ways: string): Promise<void> {
+    for (const way of ways.trim().split('\n')) {
+      const steps = way.trim().split(' › ')
+      const last = steps.pop()!
+      if (!last.startsWith('each ')) {
+        await this.go([...steps, last])
+        continue
+      }
+      await this.go(steps)
+      const [, event = '', each = ''] = /^each (contextmenu )?(.*)$/.exec(last)!
+      const found = this.page.locator(each)
+      await found
+        .first()
+        .waitFor({ state: 'attached', timeout: PATIENCE_MS })
+        .catch(() => {
+          /* told below */
+        })
+      const all = await found.count()
+      if (!all) this.faults.add(`${way.trim()}: isn't there`)
+      for (let at = 0; at < all; at++) await this.go([...steps, `${event}${each} >> nth=${at}`])
+    }
+  }
+
+  private async go(way: string[]): Promise<void> {
+    // What has come late, such as a chat that was made only now, may have closed it.
+    const end = (await this.follow(way)) && (await this.follow(way))
+    if (end) this.faults.add(`${end}: opens nothing`)
+  }
+
+  /** Gives the press that opened nothing. */
+  private async follow([place, ...presses]: string[]): Promise<string | undefined> {
+    const { page } = this
+    const [, kind, what] = PLACE.exec(place!)!
+    await page.evaluate(
+      async ([kind, what]) => {
+        for (let layer = 0; layer < 9 && vesk.closeTopLayer(); layer++);
+        if (kind === 'tab') vesk.switchTab(what!)
+        if (kind === 'chat') {
+          vesk.enterChatArea()
+          await vesk.app.openChat(vesk.S.chats.find(chat => chat.type === what && !vesk.app.isSecretChat(chat))!.id)
+        }
+        if (kind === 'open') void (vesk.app as unknown as Record<string, () => unknown>)[what!]!()
+      },
+      [kind, what],
+    )
+    await this.check(place!)
+    let way = place!
+    for (const press of presses) {
+      const [, event = 'click', selector = ''] = /^(?:(contextmenu) )?(.*)$/.exec(press)!
+      way += ` › ${press}`
+      const target = page.locator(selector).first()
+      try {
+        // The console, for one, remembers which of its parts was open.
+        if ((await target.getAttribute('aria-selected', { timeout: PATIENCE_MS })) === 'true') continue
+        await page.evaluate(() =>
+          Object.assign(globalThis, { before: new XMLSerializer().serializeToString(document.body) }),
+        )
+        await target.dispatchEvent(event, { clientX: 180, clientY: 300 })
+        await page.waitForFunction(() => new XMLSerializer().serializeToString(document.body) !== before, undefined, {
+          timeout: PATIENCE_MS,
+        })
+      } catch {
+        return way
+      }
+      await this.check(way)
+    }
+    return undefined
+  }
+  async check(where: string): Promise<void> {
+    await settled(this.page)
+    if (this.seen.has(where)) return
+    this.seen.add(where)
+    let faults = await this.look()
+    // What still comes may be on its way.
+    for (let tries = 0; faults.length && tries < 4; tries++) {
+      await this.page.waitForTimeout(250)
+      faults = await this.look()
+    }
+    for (const fault of faults) this.faults.add(`${where}: ${fault}`)
+  }
+
+  private async look(): Promise<string[]> {
+    const { persian, faults } = await look(this.page)
+    if (!this.english) return faults
+    const strange = persian.filter(({ text, people }) => {
+      // Names stand inside the app's sentences too, and what the staff has written stands alone.
+      const left = this.names.reduce((rest, name) => rest.replaceAll(name, ''), text)
+      const known = people
+        ? world.includes(plain(text).replace(/[:…]$/, ''))
+        : !PERSIAN.test(left) || world.includes(text.length > 12 ? plain(text) : `'${plain(text)}'`)
+      return !known && !MEANT.includes(text)
+    })
+    return [...faults, ...strange.map(({ text }) => `Persian: ${plain(text).slice(0, 100)}`)]
+  }
+}
+
+async function signedIn(page: Page, username: string, language: string): Promise<Walk> {
+  const tools = await page.context().newCDPSession(page)
+  await tools.send('Emulation.setSafeAreaInsetsOverride', { insets: EDGES })
+  await page.addInitScript(language => {
+    localStorage.setItem('contacts_synced', '1')
+    localStorage.setItem('lang', language)
+  }, language)
+  await page.goto('/')
+  await page.locator('.home').waitFor()
+  await page.waitForFunction(() => 'vesk' in globalThis)
+  const edge = await page.evaluate(() => {
+    const probe = document.body.appendChild(document.createElement('i'))
+    probe.style.cssText = 'position: fixed; height: env(safe-area-inset-bottom)'
+    const { height } = probe.getBoundingClientRect()
+    probe.remove()
+    return height
+  })
+  expect(edge).toBe(EDGES.bottom)
+
+  const walk = new Walk(page, language === 'en')
+  await walk.take('open authSheet › [data-terms]')
+  await page.evaluate(() => {
+    for (let layer = 0; layer < 9 && vesk.closeTopLayer(); layer++);
+    vesk.app.authSheet('account', undefined, 'login')
+  })
+  await walk.check('login')
+  await page.locator('#a3_user').fill(username)
+  await page.locator('.auth-overlay [name="password"]').fill('vesk-demo')
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(() => vesk.S.e2eeReady && vesk.S.chats.length)
+  await walk.learnNames()
+  return walk
+}
+
+test.describe.configure({ mode: 'parallel', timeout: 180_000 })
+test.use({
+  viewport: { width: 360, height: 740 },
+  contextOptions: { reducedMotion: 'reduce' },
+  // A browser that no other journey has brings a server of its own: what is pressed here changes nothing for them.
+  launchOptions: { ...WHOLE_BROWSER.launchOptions, args: [...LAUNCH_ARGS, '--mute-audio'] },
+})
+
+for (const language of ['fa', 'en']) {
+  for (const [name, ways] of Object.entries({ ...WAYS, ...(language === 'fa' && STAFF_WAYS) })) {
+    test(`${name} can be read to the last word (${language})`, async ({ page }) => {
+      const walk = await signedIn(page, name in STAFF_WAYS ? 'admin' : 'sara', language)
+      await walk.take(ways)
+      expect([...walk.faults]).toEqual([])
+    })
+  }
+}
