@@ -37,7 +37,7 @@ for (const [key, press] of Object.entries({
 })) {
   test(`${key} closes the layer in front and nothing else`, async ({ page }) => {
     await page.goto('/')
-    await page.waitForFunction('globalThis.vesk?.S.tab')
+    await page.waitForFunction(() => (globalThis as { vesk?: Handles }).vesk?.S.tab)
     for (const first of names) {
       for (const second of names.filter(name => name !== first)) {
         await open(page, first)
