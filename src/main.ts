@@ -64,10 +64,22 @@ const latest = Promise.race([
     setTimeout(resolve, 1000)
   }),
 ])
+// Journeys in a real browser ask for these handles as soon as something stands on the screen.
+const handles =
+  import.meta.env.MODE === 'trial' &&
+  Promise.race([
+    import('./trial').catch(() => {
+      /* whoever asks for them says so */
+    }),
+    new Promise(resolve => {
+      setTimeout(resolve, 2000)
+    }),
+  ])
 // From the device it comes beside the first screen. Over the line it comes after that, unless somebody is on the way to a chat.
 if (navigator.serviceWorker?.controller || NATIVE || leadsToMessenger()) void bringMessenger()
 // `start-check.js` has told already when this browser is too old.
-if (!document.documentElement.dataset.cannotStart) void Promise.all([language, latest]).then(init).then(bringTheRest)
+if (!document.documentElement.dataset.cannotStart)
+  void Promise.all([language, latest, handles]).then(init).then(bringTheRest)
 
 /** The platform's first calendar takes a slow phone a fifth of a second. In a quiet moment it costs nobody anything. */
 const calendar = async (): Promise<unknown> => listTime(0)
@@ -78,6 +90,3 @@ async function bringTheRest(): Promise<void> {
   startBackgroundWorker()
   await loadInTurn(announcedAs('late'))
 }
-
-// Handles for journeys in a real browser.
-if (import.meta.env.MODE === 'trial') void import('./trial')

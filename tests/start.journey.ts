@@ -150,7 +150,7 @@ for (const [lacks, says, takeAway] of [
     const context = await browser.newContext({ serviceWorkers: 'block' })
     const page = await context.newPage()
     await page.addInitScript(takeAway)
-    await page.goto(`http://shell.localhost:${server.port}/`)
+    await page.goto(`http://shell.localhost:${server.port}/`, { waitUntil: 'load' })
     const confirmed = (): Promise<boolean> => page.evaluate('shellSim.calls.some(call => call.name === "otaReady")')
     if (says) {
       await expect(page.locator('#cannotStart')).toContainText(says)

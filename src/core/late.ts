@@ -151,7 +151,8 @@ async function unstick(reason: unknown, load: () => Promise<unknown>): Promise<v
   const answer = script && (await unlessSilent(fetch(script), PATIENCE_MS).catch(() => undefined))
   if (!answer || !(answer.ok || answer.status === 404)) return
   load().catch(() => {
-    if (halfDone() || tabMemory.get(RENEWED) === script || !tabMemory.set(RENEWED, script)) return
+    // Where the app can't run at all, a new page says the same.
+    if ($('#cannotStart') || halfDone() || tabMemory.get(RENEWED) === script || !tabMemory.set(RENEWED, script)) return
     const { area, tab } = navHere()
     if (!cameFor || firstIsHere) return location.replace(`/?go=${area === 'chat' ? area : tab}`)
     history.replaceState(history.state, '', cameFor)

@@ -26,6 +26,18 @@ function allowNotifications(browsers: Browser): void {
 /** For journeys that look at real notifications or record: `test.use(WHOLE_BROWSER)`. */
 export const WHOLE_BROWSER = { launchOptions: { executablePath: CHROMIUM, args: LAUNCH_ARGS } }
 
+/** A loaded page isn't the app yet, and nobody taps before something is there. Some starts have something in their way. */
+const appOn = (page: Page): Promise<unknown> =>
+  page
+    .waitForFunction(
+      () =>
+        !document.querySelector('#app') ||
+        ('vesk' in globalThis && document.querySelector('#app > :not(.opening, noscript)')),
+      undefined,
+      { timeout: 5000 },
+    )
+    .catch(() => undefined)
+
 export const test = base.extend<{ serverUp: void }, { server: OwnServer; unhurried: void }>({
   unhurried: [
     async ({ browser, launchOptions }, use) => {
@@ -35,16 +47,17 @@ export const test = base.extend<{ serverUp: void }, { server: OwnServer; unhurri
       const locators = Object.getPrototypeOf(page.locator('html')) as Locator
       await context.close()
       if (launchOptions.executablePath !== CHROMIUM) allowNotifications(Object.getPrototypeOf(browser) as Browser)
+      const goto = pages.goto
+      // A journey asks for the app's handles as soon as its page is there.
+      pages.goto = async function (this: Page, address, options) {
+        const answer = await goto.call(this, address, options)
+        if (!options?.waitUntil) await appOn(this)
+        return answer
+      }
       const reload = pages.reload
-      // A loaded page isn't the app yet, and nobody taps before something is there.
       pages.reload = async function (this: Page, options) {
         const answer = await reload.call(this, options)
-        await this.locator('#app > :not(.opening, noscript)')
-          .first()
-          .waitFor({ state: 'attached', timeout: 5000 })
-          .catch(() => {
-            /* this start has something in its way */
-          })
+        await appOn(this)
         return answer
       }
       const tapped = new WeakMap<Page, number>()
