@@ -32,7 +32,7 @@ const appOn = (page: Page): Promise<unknown> =>
     .waitForFunction(
       () =>
         !document.querySelector('#app') ||
-        ('vesk' in globalThis && document.querySelector('#app > :not(.opening, noscript)')),
+        ('vesk' in globalThis && document.querySelector('#app > :not(.opening):not(noscript)')),
       undefined,
       { timeout: 5000 },
     )
