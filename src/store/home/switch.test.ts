@@ -66,6 +66,7 @@ beforeEach(() => {
   play(app, {
     vpnLook: () => 'idle',
     vpnNoServerAnswer: () => true,
+    vpnReason: () => 'وصل نشد',
     vpnErrorSheet: vi.fn(),
     renewSheet: vi.fn(),
     switchTab: vi.fn(),
