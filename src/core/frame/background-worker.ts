@@ -22,7 +22,17 @@ export function startBackgroundWorker(): void {
   void workers?.ready.then(({ active }) => {
     if (!workers.controller) active?.postMessage({ type: 'claim' })
   })
-  workers?.register(ownScript('/sw.js')).catch(reason => console.warn('[worker]', reason))
+  workers
+    ?.register(ownScript('/sw.js'))
+    .then(hurryNextWorker)
+    .catch(reason => console.warn('[worker]', reason))
+}
+
+/** One that was ready while the old one was busy may go on waiting, and a start that falls on its change can hang. */
+function hurryNextWorker(registration: ServiceWorkerRegistration): void {
+  const hurry = (): void => registration.waiting?.postMessage({ type: 'skipWaiting' })
+  registration.installing?.addEventListener('statechange', hurry)
+  hurry()
 }
 
 /** Only behind the person's back, and once a tab: on a flaky network two builds could otherwise take turns for ever. */
