@@ -45,6 +45,19 @@ test.each([
   expect(at()).toBe(next)
 })
 
+test('a menu that goes just before its row leads beside the row, not to the screen', async () => {
+  $('[data-row="2"]')!.focus()
+  sheet(html`
+    <button>حذف</button>
+  `)
+  closeSheet()
+  await Promise.resolve()
+  expect(at()).toBe('دو')
+  $('[data-row="2"]')!.parentElement!.remove()
+  await later()
+  expect(at()).toBe('سه')
+})
+
 test('a sheet whose opener is gone leads back to the screen’s heading; a finger needs no place', async () => {
   const openAndLeave = async (): Promise<void> => {
     $('[data-row]')!.focus()

@@ -9,6 +9,7 @@ const STOPS = 'a[href], button, input, select, textarea, [tabindex="0"]'
 let last: HTMLElement | null = null
 /** A finger or a mouse needs no place. */
 let byKey = false
+let giving: ReturnType<typeof setTimeout> | undefined
 
 export function keepPlace(): void {
   addEventListener('pointerdown', () => (byKey = false), true)
@@ -22,7 +23,9 @@ export function keepPlace(): void {
     last = null
     const change = changes.find(({ removedNodes }) => [...removedNodes].some(part => part.contains(lost)))
     if (!change) return
-    setTimeout(() => {
+    // A menu gives the focus back to its row, and the row goes a moment later: what was lost last counts.
+    clearTimeout(giving)
+    giving = setTimeout(() => {
       if (focused()) return
       beside(change)?.focus({ preventScroll: true })
       if (!focused()) beginAgain(change.target as Element)
