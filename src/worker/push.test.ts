@@ -78,6 +78,20 @@ test('of a secret chat a notice says only that something has come, whatever the 
   expect((await shown({ ...general, chat_id: 31, ...(await seal('دروغ')) })).body).toBe('پیام جدید')
 })
 
+test('while the device can’t tell whether a chat is secret, its notices say no more than that; those of the account keep their words', async () => {
+  vi.useFakeTimers()
+  vi.stubGlobal('indexedDB', { open: () => ({}) })
+  const bodyOf = async (push: PushPayload): Promise<unknown> => {
+    const notice = shown(push)
+    await vi.runAllTimersAsync()
+    return (await notice).body
+  }
+  const bodies = [await bodyOf(general), await bodyOf({ title: 'Vesk', body: 'کیف‌پولت شارژ شد' })]
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+  expect(bodies).toEqual(['پیام جدید', 'کیف‌پولت شارژ شد'])
+})
+
 test('unreadable data still shows something, and account notices never replace each other', async () => {
   const [first, second] = [await shown('{'), await shown('{')]
   expect([first.title, first.body]).toEqual(['پیام جدید', ''])

@@ -139,8 +139,8 @@ async function showMessage(push: PushPayload): Promise<void> {
   // Whatever else the push says is for the tap.
   const { title, body: told, e: _sealed, eb: _words, ek: _key, to: _to, sn: _sender, ...way } = push
   const { chat_id } = push
-  // Of a secret chat the server knows only that something has come.
-  const secret = await inTime(isSecret(chat_id)).catch(() => false)
+  // Of a secret chat the server knows only that something has come. While the storage is silent any chat may be one.
+  const secret = !!chat_id && (await inTime(isSecret(chat_id)).catch(() => undefined)) !== false
   const body = secret ? 'پیام جدید' : told
   // A key that is missing or doesn't fit is no news to the reader: the server's sentence stands.
   const preview = secret ? '' : await inTime(openPreview(push)).catch(() => '')
@@ -159,7 +159,7 @@ async function showMessage(push: PushPayload): Promise<void> {
 }
 
 /** The chat's own key lies on this device. */
-async function isSecret(chatId?: number): Promise<boolean> {
+async function isSecret(chatId: number): Promise<boolean> {
   const db = await openDb(OFF_DB)
   try {
     return !!(await inStore(db, 'kv', 'readonly', store => store.count(`secret:priv:${chatId}`)))
