@@ -70,6 +70,7 @@ test('a report put aside can be taken back; the server hears of it only after th
   })
   await page.getByRole('button', { name: 'گزارش تخلف' }).click()
   const cards = page.locator('.adm-queue:visible')
+  await expect(cards.first()).toBeVisible()
   const count = await cards.count()
   await cards.first().getByRole('button', { name: 'نادیده گرفتن' }).click()
   await expect(cards).toHaveCount(count - 1)
