@@ -64,6 +64,14 @@ test.each([
   for (const body of bodies) expect(await later.keys.SECRET.decrypt(31, then.peer_pub, body)).toBe('راز')
 })
 
+test('an invitation that was accepted before its own answer came is accepted', async () => {
+  const { app, S } = await start([])
+  const yes = app.keepSecretChat(told)
+  await app.keepSecretChat({ ...told, peer_pub: undefined, state: 'pending' })
+  await yes
+  expect(S.secret!.get(31)!.state).toBe('ready')
+})
+
 test('two accounts on one device write to each other with one key; the key of only one of them stays as it is', async () => {
   const { app, S, keys } = await start([])
   const [own, other] = [told.my_pub!, foreign]

@@ -155,6 +155,8 @@ async function withKeyKnown(chat: SecretChat): Promise<SecretChat> {
 
 /** A secret chat is new, or something about it has changed. */
 export async function keepSecretChat(chat: SecretChat): Promise<void> {
+  // The other side's yes may overtake the server's answer to the invitation.
+  if (chat.state === 'pending' && S.secret!.get(chat.id)?.state === 'ready') return
   // At once: its first message may be right behind.
   S.secret!.set(chat.id, chat)
   // What lies here from earlier is older than what is told now.
