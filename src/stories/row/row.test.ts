@@ -6,6 +6,7 @@ import { learnClock } from '../../core/clock'
 import { $, $$ } from '../../core/dom'
 import { fill, html } from '../../core/markup'
 import { S } from '../../core/state'
+import { holdFocus } from '../../core/ui/layer'
 
 test("a row that was taken away while the stories couldn't come stands there again with them", async () => {
   vi.stubGlobal('fetch', async () => Response.json({ story_groups: [] }))
@@ -53,3 +54,40 @@ test('while the row is in sight a new story comes and one that is over goes, wit
   expect(S.storyGroups!.map(({ stories }) => stories.map(({ id }) => id))).toEqual([[31]])
   vi.useRealTimers()
 })
+
+test.each(['.story-tap', '[data-story-of]'])(
+  'whoever opened %s by keyboard is back there after the story, though the row is drawn anew meanwhile and later',
+  async circle => {
+    S.me = { id: 1, display_name: 'سارا' } as typeof S.me
+    const of = (id: number, all_viewed: boolean): StoryGroup =>
+      ({
+        user: { id, display_name: `${id}`, avatar: '' },
+        stories: [{ id, created_at: Date.now() }],
+        all_viewed,
+      }) as StoryGroup
+    let groups = [of(1, false), of(2, false), of(3, false)]
+    vi.stubGlobal('fetch', async () => Response.json({ story_groups: groups }))
+    fill(
+      document.body,
+      html`
+        <div id="storiesBar"></div>
+      `,
+    )
+    await steps.loadStoriesBar()
+    const opener = $(circle)!
+    opener.focus()
+    const layer = document.createElement('div')
+    layer.tabIndex = -1
+    document.body.append(layer)
+    holdFocus(layer, layer)
+    groups = [of(1, true), of(2, true), of(3, false)]
+    await steps.loadStoriesBar()
+    layer.remove()
+    await Promise.resolve()
+    expect(document.activeElement).toBe($(circle))
+    groups = [of(1, true), of(2, true), of(3, true)]
+    await steps.loadStoriesBar()
+    expect(opener.isConnected).toBe(false)
+    expect(document.activeElement).toBe($(circle))
+  },
+)

@@ -6,7 +6,7 @@ import { storyHold, svAnchor } from './hold'
 import { storyPeek } from './peek'
 import { takeBackThrown } from '../maker/kept-story'
 import { $, $$ } from '../../core/dom'
-import { html, nodes, type Markup } from '../../core/markup'
+import { fill, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
 import { avatarHtml } from '../../core/ui/avatar'
@@ -66,7 +66,7 @@ function draw(groups: StoryGroup[]): void {
   // Drawn anew, a circle would slip away under the finger that holds it.
   if (drawn.get(row) !== circles.text) {
     const at = row.scrollLeft
-    row.replaceChildren(nodes(circles))
+    fill(row, circles)
     drawn.set(row, circles.text)
     row.scrollLeft = at
     wireOwnCircle($('#myStory', row)!)
@@ -82,7 +82,7 @@ function ownCircle(): Markup {
   const has = ownAt() >= 0
   return html`
     <div id="myStory" class="story${has && ' unseen'}">
-      <button class="story-tap" aria-label="استوری شما">
+      <button class="story-tap" data-own-story="see" aria-label="استوری شما">
         <span class="story-ring">${avatarHtml({ title, avatar })}</span>
         <span class="story-name one-line">استوری شما</span>
       </button>
@@ -90,7 +90,7 @@ function ownCircle(): Markup {
         !has &&
         S.storyGroups &&
         html`
-          <button class="story-add" aria-label="استوری جدید">${I.plus}</button>
+          <button class="story-add" data-own-story="add" aria-label="استوری جدید">${I.plus}</button>
         `
       }
     </div>
