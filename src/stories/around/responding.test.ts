@@ -97,6 +97,17 @@ test("a reaction that never arrived isn't shown as given", async () => {
   expect([pressed(), story.my_emoji, told()]).toEqual(['false', undefined, 'ارسال واکنش ناموفق بود'])
 })
 
+test('a vote that nobody answers may have arrived: one more tap is asked for, and shows it', async () => {
+  const asked = vi.fn<() => Promise<Response>>().mockRejectedValue(new TypeError('Failed to fetch'))
+  vi.stubGlobal('fetch', asked)
+  story.elements = [{ t: 'poll', q: 'چای؟', o: ['آره', 'نه'], x: 0.5, y: 0.5 }]
+  await steps.vote(viewer, 0, 1)
+  expect([story.polls, told()]).toEqual([undefined, 'جوابی از سرور نیامد — برای ثبتِ رأی دوباره بزن'])
+  asked.mockResolvedValue(Response.json({ polls: { 0: { counts: [0, 1], mine: 1 } } }))
+  await steps.vote(viewer, 0, 1)
+  expect(story.polls![0]!.mine).toBe(1)
+})
+
 test('the answer to a question stands there again when its card was closed before it could go', () => {
   story.elements = [{ t: 'question', q: 'از من بپرس', c: 0, x: 0.5, y: 0.5 }]
   const answer = (): HTMLTextAreaElement => $<HTMLTextAreaElement>('.sv-ask textarea', root)!

@@ -8,7 +8,8 @@ import { redrawElement } from '../viewer/page'
 import { keepReplyDraft, replyDraft } from '../viewer/reply-drafts'
 import { $, $$ } from '../../core/dom'
 import { tellFailure, wordsOf } from '../../core/failures'
-import { api } from '../../core/net/api'
+import { api, type ApiError } from '../../core/net/api'
+import { askTwice } from '../../core/net/ask-twice'
 import { haptic } from '../../core/shell'
 import { toast } from '../../core/ui/toast'
 
@@ -100,8 +101,11 @@ async function vote(viewer: Viewer, at: number, choice: 0 | 1): Promise<void> {
     () =>
       standStill(viewer, async () => {
         try {
-          story.polls = await cast(story, at, choice)
+          story.polls = await askTwice(() => cast(story, at, choice))
         } catch (failure) {
+          const { offline, timeout } = failure as ApiError
+          // It may have arrived all the same: then another tap shows it.
+          if (offline || timeout) return toast('جوابی از سرور نیامد — برای ثبتِ رأی دوباره بزن')
           return tellFailure(failure, 'ثبت نشد')
         }
         if (!redrawElement(viewer, story, at)) return
