@@ -175,6 +175,22 @@ test('automatic renewal takes money, so its switch stands as the server has it, 
   expect([await flip(false), await flip(true), await flip(true), await flip(false)]).toEqual([false, true, true, false])
 })
 
+test.each([
+  ['with an end', {}, 1],
+  ['without an end', { expiry_at: null }, 0],
+  ['that is a free test', { is_test: true }, 0],
+])('a service %s offers automatic renewal only where it can come to it', async (_, change, switches) => {
+  answers = {
+    '/services': { services: [service(1, change)] },
+    '/services/1': { service: service(1, change), live: live() },
+  }
+  renderMyConfigs(view)
+  await vi.waitFor(() => expect(names()).toBe('name_1'))
+  $('[data-open]', view)!.click()
+  await vi.waitFor(() => expect($('[data-do="toggle"]', view)).toBeTruthy())
+  expect($$('[data-auto]', view)).toHaveLength(switches)
+})
+
 test('a newer list from the server leaves an opened panel open', async () => {
   answers = { '/services': { services: [service(1)] }, '/services/1': { service: service(1), live: live() } }
   renderMyConfigs(view)
