@@ -9,6 +9,7 @@ import { now, seconds } from './clock'
 import { onShellHost, originKind, shellOrigin } from './cross-origin'
 import { isDark, isUnheard, onDark, unluckyEvent } from './mishaps'
 import { cookieName, onSessionEnd, sessionOf } from '../accounts/sessions'
+import { isOn } from './settings'
 import { saveSoon, saveState, whenSaved } from './state'
 
 /** What is known of one connected page. */
@@ -106,6 +107,8 @@ function greet({ auth, headers }: Socket['handshake']): Page | undefined {
 }
 
 async function answer({ event, shape, work }: Handler, link: Link, values: unknown[]): Promise<void> {
+  // While the whole app is closed customers' pages hear nothing, as without a network: what is written there waits.
+  if (isOn('maintenance') && accountOf(link.data.userId)?.role !== 'admin') return
   const acknowledge = values.find(value => typeof value === 'function') as ((answer: unknown) => void) | undefined
   const payload = typeof values[0] === 'object' && values[0] ? values[0] : {}
   try {
