@@ -6,6 +6,7 @@ import { attempt } from '../ground/attempts'
 import { base64, bodyOf, matching, maybe } from '../ground/checks'
 import { now } from '../ground/clock'
 import { needOwner } from './password'
+import { note } from '../staff/log'
 
 const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ234567'
 
@@ -73,6 +74,10 @@ for (const on of [true, false]) {
     takeCode(me, code)
     if (on) me.second_factor!.on = true
     else delete me.second_factor
+    note(c, `auth.two_step_${on ? 'on' : 'off'}`, {
+      user: me,
+      text: `ورودِ دومرحله‌ای را ${on ? 'روشن' : 'خاموش'} کرد`,
+    })
     return done(c)
   })
 }

@@ -1,6 +1,6 @@
 // The packs that staff make for everybody.
 import { createHash } from 'node:crypto'
-import { accountOf, admin } from '../accounts/accounts'
+import { accountOf, admin, type Account } from '../accounts/accounts'
 import { api, done, Refusal, type Asked } from '../ground/api'
 import { bodyOf, flag, filesIn, id, idIn, listOf, matching, oneOf, telling, text } from '../ground/checks'
 import { now } from '../ground/clock'
@@ -72,6 +72,7 @@ api.post('/admin/sticker-packs/reorder', async c => {
   ids.forEach((one, place) => {
     if (stickers.packs[one]) stickers.packs[one].place = place - ids.length
   })
+  note(c, 'admin.sticker_pack_order')
   return done(c)
 })
 
@@ -81,6 +82,7 @@ const DRAWN = ['smile', 'tea', 'cat', 'melon']
 interface Job {
   title: string
   began: number
+  by: Account
   pack?: Pack
 }
 const jobs = new Map<string, Job>()
@@ -89,8 +91,10 @@ const fails = ({ title }: Job): boolean => title.includes('broken')
 const passed = ({ began }: Job): number => Math.floor((now() - began) / 1000)
 /** Adds the fetched pack once its time has passed, whether or not anybody watches the job. */
 function finish(job: Job): void {
-  if (passed(job) >= SECONDS && !fails(job))
-    job.pack ??= addPack({ title: job.title, kind: 'sticker', files: DRAWN.map(name => `/stickers/${name}.svg`) })
+  const { title, by } = job
+  if (job.pack || fails(job) || passed(job) < SECONDS) return
+  job.pack = addPack({ title, kind: 'sticker', files: DRAWN.map(name => `/stickers/${name}.svg`) })
+  note(undefined, 'admin.sticker_pack', { by, target: title })
 }
 
 api.post('/admin/sticker-packs/import', async c => {
@@ -105,7 +109,7 @@ api.post('/admin/sticker-packs/import', async c => {
       { url },
       () => {
         const job = `${jobs.size + 1}`
-        jobs.set(job, { title, began: now() })
+        jobs.set(job, { title, began: now(), by: me })
         return { job }
       },
       ({ job }) => {
@@ -129,7 +133,9 @@ api.get('/admin/sticker-packs/import/:job', c => {
 })
 
 api.patch('/admin/sticker-packs/:id', async c => {
-  Object.assign(packIn(c), await bodyOf(c, { title: text(60, 1), is_default: flag, hidden: flag }))
+  const pack = packIn(c)
+  Object.assign(pack, await bodyOf(c, { title: text(60, 1), is_default: flag, hidden: flag }))
+  note(c, 'admin.sticker_pack_edit', { target: pack.title })
   return done(c)
 })
 
@@ -163,6 +169,7 @@ api.post('/admin/sticker-packs/:id/items', async c => {
       added++
     }
   }
+  if (added) note(c, 'admin.sticker_pack_edit', { target: pack.title })
   return c.json({ added, refused, dropped })
 })
 
@@ -174,6 +181,7 @@ api.delete('/admin/stickers/:id', c => {
     if (!path) continue
     pack.files = pack.files.filter(file => file !== path)
     dropFiles(path)
+    note(c, 'admin.sticker_pack_edit', { target: pack.title })
     return done(c)
   }
   throw new Refusal('این فایل دیگر نیست', 404)

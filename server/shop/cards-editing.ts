@@ -183,6 +183,7 @@ function save(
 api.post('/admin/svc-cards/order', async c => {
   admin(c)
   orderCards((await bodyOf(c, { ids: listOf(text(40, 1), 1000) })).ids)
+  note(c, 'shop.card_order')
   return done(c)
 })
 

@@ -247,6 +247,7 @@ api.post('/admin/service-orders/:id/note', async c => {
   if (!typed.trim()) throw new Refusal('متنِ یادداشت را بنویس')
   const { duplicate } = await once(admin(c), `note:${order.id}:${key}`, () => {
     answerOrder(order, typed.trim(), isPrivate)
+    log(c, order, 'shop.order_note')
     return {}
   })
   return c.json({ notes: order.notes, duplicate })

@@ -82,6 +82,7 @@ api.post('/admin/plans', async c => {
 api.post('/admin/plans/reorder', async c => {
   admin(c)
   orderPlans((await bodyOf(c, { ids: listOf(id, 1000) })).ids)
+  note(c, 'admin.plan_order')
   return done(c)
 })
 

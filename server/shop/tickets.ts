@@ -7,6 +7,7 @@ import { fileAt } from '../ground/files'
 import { push } from '../ground/push'
 import { table } from '../ground/state'
 import { alertStaff, staffLook } from '../staff/alerts'
+import { note, type Deed } from '../staff/log'
 import { countsFor } from '../staff/needs'
 import { REPEAT_S } from '../staff/repeats'
 import { servicesOf } from './services'
@@ -167,6 +168,9 @@ api.post('/tickets', async c => {
   return c.json({ id: ticket.id })
 })
 
+const noteStaff = (c: Asked, { user_id, subject }: Ticket, action: Deed['action'], text: string): void =>
+  note(c, action, { user: accountOf(user_id), target: subject, text })
+
 api.post('/tickets/:id/reply', async c => {
   const { me, ticket } = ticketIn(c)
   if (ticket.status === 'closed') throw new Refusal('این تیکت بسته شده است', 409)
@@ -175,7 +179,7 @@ api.post('/tickets/:id/reply', async c => {
   if (last?.author !== me.id || !isRepeat(last, words)) {
     say(ticket, me, words)
     if (ticket.user_id === me.id) alertStaff('پاسخِ تیکت', ticket.subject, me.id)
-    else staffLook(ticket.user_id, me.id)
+    else noteStaff(c, ticket, 'admin.ticket_reply', 'از پشتیبانی پاسخ گرفت')
   }
   return done(c)
 })
@@ -185,8 +189,9 @@ api.post('/tickets/:id/close', async c => {
   const { seen = Infinity } = await bodyOf(c, { seen: maybe(whole()) })
   if (ticket.status === 'open' && ticket.messages.slice(seen).some(({ author }) => author !== me.id))
     throw new Refusal('پیامِ تازه‌ای رسید — اول آن را ببین', 409)
+  if (ticket.status === 'open' && ticket.user_id !== me.id) noteStaff(c, ticket, 'admin.ticket_close', 'تیکتش بسته شد')
+  else staffLook(ticket.user_id, me.id)
   ticket.status = 'closed'
-  staffLook(ticket.user_id, me.id)
   return done(c)
 })
 

@@ -66,6 +66,7 @@ api.get('/admin/backups/supabase', c => {
 api.post('/admin/backups/supabase', c => {
   admin(c)
   outside.at = seconds()
+  note(c, 'admin.backup', { target: 'supabase' })
   return c.json({ ok: true })
 })
 

@@ -17,6 +17,7 @@ import { olderThan } from '../ground/builds'
 import { allEntries, earned, isOfSales } from '../shop/ledger'
 import { once, repeatKey } from '../shop/purchases'
 import { allServices, connects } from '../shop/services'
+import { note } from './log'
 import { needs } from './needs'
 import { isSwitch, staffSettings } from './settings'
 
@@ -126,7 +127,13 @@ function tellOutdated(): number {
 api.post('/admin/notify-outdated', async c => {
   const me = admin(c)
   const { key } = await bodyOf(c, { key: repeatKey })
-  return c.json(await once(me, `outdated:${key}`, () => ({ sent: tellOutdated() })))
+  return c.json(
+    await once(me, `outdated:${key}`, () => {
+      const sent = tellOutdated()
+      note(c, 'admin.broadcast', { target: `outdated:${sent}` })
+      return { sent }
+    }),
+  )
 })
 
 const HOUR_MS = 3_600_000

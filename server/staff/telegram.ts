@@ -2,6 +2,7 @@
 import { admin } from '../accounts/accounts'
 import { api, control, done, Refusal } from '../ground/api'
 import { change, declareSettings, isOn, setting } from '../ground/settings'
+import { note } from './log'
 import { isSwitch, isText, onSetting, staffSettings } from './settings'
 
 declareSettings({ tg_bot_token: '', tg_admin_chat: '', tg_daily_backup: '0', tg_proxy: '' })
@@ -44,6 +45,7 @@ for (const what of ['test', 'backup']) {
     if (!setting('tg_bot_token') || !setting('tg_admin_chat'))
       throw new Refusal('اول توکنِ ربات و شناسهٔ چت را بگذار', 409)
     sent.push(what)
+    if (what === 'backup') note(c, 'admin.backup', { target: 'telegram' })
     return done(c)
   })
 }

@@ -180,6 +180,7 @@ api.post('/admin/tunnel/delete', async c => {
 api.post('/admin/tunnel/autopick', async c => {
   admin(c)
   tunnel.auto = (await bodyOf(c, { on: flag })).on
+  note(c, 'tunnel.auto', { target: tunnel.auto ? '1' : '0' })
   return done(c)
 })
 api.post('/admin/tunnel/frpc', async c => {

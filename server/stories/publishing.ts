@@ -5,6 +5,7 @@ import { api, done, Refusal } from '../ground/api'
 import { bodyOf, flag, listOf, maybe, oneOf, sizeOf, text, type Check } from '../ground/checks'
 import { fileAt } from '../ground/files'
 import { push } from '../ground/push'
+import { note } from '../staff/log'
 import { askedStory, maySeeStory } from './audience'
 import { addStory, allStories, forgetStory, highlightsOf, isLive, type StoredStory } from './records'
 import { groupFor, storyFor } from './story-view'
@@ -50,6 +51,7 @@ api.post('/stories', async c => {
   // Asked for again, because the answer got lost: each upload has a path of its own.
   if (allStories().some(({ owner, file_path }) => owner === me.id && file_path === story.file_path)) return done(c)
   const { id } = addStory({ ...story, owner: me.id, elements })
+  if (story.audience === 'everyone') note(c, 'admin.story_all')
   if (notify && story.audience === 'everyone') {
     for (const one of everybody())
       if (one.id !== me.id) push(one.id, { tag: `story-${id}`, title: me.display_name, body: 'استوریِ تازه گذاشت' })
