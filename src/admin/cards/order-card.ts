@@ -105,17 +105,17 @@ export function orderCard(order: StaffOrder): Markup {
     lines: [
       html`
         <span class="tag ${tone}">${label}</span>
-        <b><bdi>${item_title}</bdi></b>
-        ${
-          option_title &&
-          html`
-            <span>
-              ·
+        <span>
+          <b><bdi>${item_title}</bdi></b>
+          ${
+            option_title &&
+            html`
+              ${' '}·
               <bdi>${option_title}</bdi>
               ${pieces(qty)}
-            </span>
-          `
-        }
+            `
+          }
+        </span>
         <span class="muted">#${faNum(id)}</span>
       `,
       ...answersOf(order).map(
