@@ -17,8 +17,8 @@ declare const vesk: {
 
 /** An iPhone's clock above, its line below. */
 const EDGES = { top: 47, bottom: 34 }
-const PLACE = /^(tab|chat|open) (\S+)$/
-/** Each way begins at a place and presses one thing after the other; `each` takes all of them in turn. */
+const PLACE = /^(tab|chat|open|console) (\S+)$/
+/** Each way begins at a place and presses one thing after the other, or writes into it (`field = words`); `each` takes all of them in turn. */
 const WAYS = {
   'the shop': `
     tab home › [data-do="services"]
@@ -83,13 +83,63 @@ const WAYS = {
 
 /** The console speaks Persian only. */
 const STAFF_WAYS = {
-  'the console': `
-    tab admin › each #admBody [data-tool]
-    tab admin › [data-k="finance"] › each #admBody button[id]
-    tab admin › [data-k="services"] › each #admBody button[id]
-    tab admin › [data-k="content"] › each #admBody button[id]
-    tab admin › [data-k="users"] › each #admBody button[id], .adm-user
-    tab admin › [data-k="system"] › each #admBody button[id]
+  'the money in the console': `
+    console dash › [data-online]
+    console dash › #admQ = سارا › [data-uid] › [data-adm-x]
+    console finance › each .tile
+    console finance › #aTopups › each .adm-queue:last-child .button, #tuTabs [data-k="approved"]
+    console finance › #aTopups › #tuTabs [data-k="rejected"] › [data-receipt]
+    console finance › #aPay › #payCard = 6037991100000000 › .adm-primary › [data-no] › [data-adm-x]
+    console finance › #aCrypto › #cuTON = UQ-EXAMPLE › .adm-primary
+    console finance › #aDiscounts › .adm-primary
+    console finance › #aDiscounts › [data-edit] › [data-delete]
+    console finance › #aRefund › #rfFind = 1 › .adm-primary:enabled › [data-no]
+    console finance › #aAnalytics › [data-all-time]
+  `,
+  'the shelves in the console': `
+    console services › each .tile
+    console services › #aPlans › each .adm-primary, [data-pricing]
+    console services › #aPlans › [data-edit] › each [data-copy], [data-delete]
+    console services › #aPanels › each .adm-primary, [data-test]
+    console services › #aPanels › [data-edit] › [data-delete]
+    console services › #aSvcCards › each .adm-primary, [data-settings], [data-card="abroad"] [data-edit]
+    console services › #aSvcCards › [data-card="appcard"] [data-edit] › each [data-whole], [data-add="4"], [data-new-option], [data-delete]
+    console services › #aSvcCards › [data-card="appcard"] [data-edit] › [data-option] [data-edit] › [data-delete]
+    console services › #aSvcCards › [data-card="appcard"] [data-edit] › [data-option] [data-edit] › [data-codes] › [data-clear]
+    console services › #aSvcOrders › each .sheet [data-tab], [data-status="quote_wait"] [data-deed], [data-status="progress"] [data-deed]
+    console services › #aSvcOrders › [data-tab="done"] › each [data-order]:last-child [data-deed]
+    console services › #aProSubs › each #psTab [data-k]
+    console services › #aPro › [data-reset]
+  `,
+  'the people in the console': `
+    console users › [data-choose] › [data-all] › .adm-selbar [data-act] › each .sheet [data-deed]
+    console users › .adm-user:has-text("@alex") › each [data-limit], [data-deed]
+    console users › .adm-user:has-text("@alex") › each #uTabs [data-k]
+    console users › .adm-user:has-text("@alex") › [data-deed="wallet"] › #awAmt = 50000 › .adm-primary
+    console users › .adm-user:has-text("@alex") › [data-deed="more"] › each .adm-more > :not(:has-text("مسدود"))
+    console users › .adm-user:has-text("@reseller") › [data-deed="more"] › each .adm-more > :has-text("نمایند")
+    console users › .adm-user:has-text("@sara") › #uTabs [data-k="svc"] › [data-open] › each .adm-deeds > :not([data-deed="toggle"]), [data-qr]
+    console users › .adm-user:has-text("@sara") › #uTabs [data-k="act"] › [data-full-log]
+    console users › #aTickets › [data-ticket] › [data-close-ticket]
+    console users › #aReports › each .adm-queue:last-child .no
+    console users › #aResReq › each [data-deed]
+    console users › #admUserFilt [data-k="deleted"] › [data-purge]
+  `,
+  'the words and machines in the console': `
+    console content › each .tile
+    console content › #aBroadcast › #bcAud [data-k="channel"]
+    console content › #aBroadcast › #bcB = سلام › .adm-primary
+    console content › #aBanner › #bnText = سلام › .adm-primary
+    console content › #aVersion › #vsMin = 9.0.0 › .adm-primary
+    console content › #aStoryAll › .ctx-row + .ctx-row
+    console content › #aHelp › each #hpFaq [data-ls-add], #hpPerks [data-ls-add]
+    console content › #aApps › [data-ls-add]
+    console system › each .tile
+    console system › #aRecovery › each [data-deed]
+    console system › #aTunnel › each #tnAuto, article:first-child [data-delete]
+    console system › #aTunnel › [data-tp]
+    console system › #aMaint › #mtAll › .adm-primary
+    console system › #aStickers › [data-edit] › [data-delete]
   `,
 }
 
@@ -153,6 +203,7 @@ const look = (page: Page): Promise<Seen> =>
       return paints && Number(opacity) > 0.5
     }
     const hides = (element: Element): boolean => getComputedStyle(element).overflowY !== 'visible'
+    for (const fold of document.querySelectorAll('details')) fold.open = true
 
     const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT)
     while (texts.nextNode()) {
@@ -316,8 +367,14 @@ class Walk {
     const [, kind, what] = PLACE.exec(place!)!
     await page.evaluate(
       async ([kind, what]) => {
+        // A form that was changed would ask first.
+        document.querySelector('.sheet-overlay')?.remove()
         for (let layer = 0; layer < 9 && vesk.closeTopLayer(); layer++);
         if (kind === 'tab') vesk.switchTab(what!)
+        if (kind === 'console') {
+          vesk.S.adminSeg = what!
+          vesk.switchTab('admin')
+        }
         if (kind === 'chat') {
           vesk.enterChatArea()
           await vesk.app.openChat(vesk.S.chats.find(chat => chat.type === what && !vesk.app.isSecretChat(chat))!.id)
@@ -329,12 +386,16 @@ class Walk {
     await this.check(place!)
     let way = place!
     for (const press of presses) {
-      const [, event = 'click', selector = ''] = /^(?:(contextmenu) )?(.*)$/.exec(press)!
+      const [, event = 'click', selector = '', words] = /^(?:(contextmenu) )?(.*?)(?: = (.*))?$/.exec(press)!
       way += ` › ${press}`
       const target = page.locator(selector).first()
       try {
         // The console, for one, remembers which of its parts was open.
         if ((await target.getAttribute('aria-selected', { timeout: PATIENCE_MS })) === 'true') continue
+        if (words) {
+          await target.fill(words)
+          continue
+        }
         await page.evaluate(() =>
           Object.assign(globalThis, { before: new XMLSerializer().serializeToString(document.body) }),
         )

@@ -2,7 +2,7 @@
 import { byUsername, type Account } from '../accounts/accounts'
 import { seconds } from '../ground/clock'
 import { addDiscount } from '../shop/discounts'
-import { landscape } from './drawn-files'
+import { landscape, type Scene } from './drawn-files'
 import { fillCards } from './world-cards'
 import { storeFile } from '../ground/files'
 import { enter, sortEntries } from '../shop/ledger'
@@ -156,23 +156,22 @@ export async function fillStore(): Promise<void> {
   sortEntries()
   const [sara, reza, mina] = ['sara', 'reza', 'mina'].map(username => byUsername(username)!)
   mina!.referral = codeOf(sara!)
+  const receiptOf = async ({ id }: Account, scene: Scene): Promise<string> =>
+    (await storeFile(id, new File([new Uint8Array(landscape(scene, 240, 320))], 'receipt.png'))).file_path
   addTopup(sara!, {
     amount: 100_000,
     method: 'card',
+    receipt_path: await receiptOf(sara!, 'dusk'),
     status: 'rejected',
     created_at: seconds() - 6 * DAY,
     reviewed_at: seconds() - 6 * DAY + 900,
   })
   addTopup(mina!, { amount: 100_000, method: 'card', created_at: seconds() - 1800 })
-  const { file_path } = await storeFile(
-    reza!.id,
-    new File([new Uint8Array(landscape('noon', 240, 320))], 'receipt.png'),
-  )
   addTopup(reza!, {
     amount: 200_000,
     method: 'card',
     created_at: seconds(),
-    receipt_path: file_path,
+    receipt_path: await receiptOf(reza!, 'noon'),
     receipt_text: '۸۳۲۱۴۴',
   })
   const reseller = byUsername('reseller')!
