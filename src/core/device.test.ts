@@ -43,3 +43,16 @@ test('a killed app finds its latest words, key, lock and look, and nothing that 
   await restoreLatest()
   expect(deviceMemory.get('lock:7')).toBeNull()
 })
+
+test('an app that opens before its slow database has answered still finds the words it was killed over', async () => {
+  deviceMemory.set('draft:7:1', 'قدیمی')
+  const killed = disk()
+  deviceMemory.set('draft:7:1', 'نیمه‌کاره')
+  deviceMemory.set('theme', 'dawn')
+  await offGet('kv', 'latest')
+  killed()
+  const restored = restoreLatest()
+  deviceMemory.set('theme', 'neon')
+  await restored
+  expect(['draft:7:1', 'theme'].map(deviceMemory.get)).toEqual(['نیمه‌کاره', 'neon'])
+})

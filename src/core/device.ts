@@ -56,8 +56,12 @@ const LATEST = 'latest'
 
 const latestAt = (): number => Number(deviceMemory.get(LATEST))
 
+/** Changed while the database was still being asked: a slow one answers after the app has opened. */
+const changedMeanwhile = new Set<string>()
+
 function keepLatest(key: string, value: string | null): void {
   if (!MATTERS.test(key)) return
+  changedMeanwhile.add(key)
   const now = Math.max(Date.now(), latestAt() + 1)
   deviceMemory.set(LATEST, String(now))
   void offChange<Latest>('kv', LATEST, all => ({
@@ -71,10 +75,11 @@ export const latestKept = (): Promise<void> => briefly(offGet('kv', LATEST))
 
 /** At the start, before anything is read. */
 export async function restoreLatest(): Promise<void> {
-  const all = (await offGet<Latest>('kv', LATEST)) ?? {}
   const written = latestAt()
+  changedMeanwhile.clear()
+  const all = (await offGet<Latest>('kv', LATEST)) ?? {}
   for (const [key, { value, at }] of Object.entries(all)) {
-    if (at <= written) continue
+    if (at <= written || changedMeanwhile.has(key)) continue
     if (value === null) deviceMemory.del(key)
     else deviceMemory.set(key, value)
   }
