@@ -1,10 +1,13 @@
 // One walk through everything that opens, on a small phone whose edges are curved: it looks for words that nobody can read.
 import { readdirSync, readFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
+import { mintIdentity } from '../src/accounts/keys/identity-key'
+import type { Chat } from '../src/chats/types'
 import type { App } from '../src/core/app'
 import type { S } from '../src/core/state'
 import { LAUNCH_ARGS } from './helpers/chromium'
 import { expect, WHOLE_BROWSER, test } from './helpers/journey'
+import { signUp } from './helpers/people'
 
 declare const before: string
 declare const vesk: {
@@ -17,7 +20,7 @@ declare const vesk: {
 
 /** An iPhone's clock above, its line below. */
 const EDGES = { top: 47, bottom: 34 }
-const PLACE = /^(tab|chat|open|console) (\S+)$/
+const PLACE = /^(tab|chat|open|console|invited|shared) (\S+)$/
 /** Each way begins at a place and presses one thing after the other, or writes into it (`field = words`); `each` takes all of them in turn. */
 const WAYS = {
   'the shop': `
@@ -33,12 +36,15 @@ const WAYS = {
     tab myconfigs › [data-open] › each .panel-rows [data-do], [data-do="qr"], [data-do="connect"], [data-do="toggle"]
     tab myconfigs › [data-open] › [data-do="invoice"] › [data-share]
     tab wallet › [data-do="topup"] › [data-rial] › [data-next]
+    tab wallet › [data-do="topup"] › [data-close] › [data-yes] › [data-coin="TON"] › [data-rial] › [data-next] › [data-unseen]
     tab wallet › [data-do="topup"] › [data-close] › [data-yes]
     tab wallet › [data-do="invite"] › [data-do="chat"]
-    tab support › each [data-topic], [data-do], [data-ticket]
+    tab support › each [data-do], [data-ticket]
+    tab support › [data-ticket] › [data-close-ticket]
     tab guide
     tab download › each [data-platform]
     tab download › [data-platform="android"] › [data-do="help"]
+    tab download › [data-platform="ios"] › [data-do="ios"]
     tab reseller
   `,
   'settings and what is paid for': `
@@ -52,10 +58,14 @@ const WAYS = {
     open mirrorSheet
     open unlockSheet
     open copySheet
+    open accountsSheet
+    open renderAuth › each .recovery [data-tab]
+    open mediaPermSheet
   `,
   'a chat of two': `
     chat private › #attachBtn › each .attach > :nth-child(n+3)
     chat private › #emojiBtn › each [data-mode="stickers"], [data-mode="gifs"]
+    chat private › #emojiBtn › [data-mode="stickers"] › [data-packs]
     chat private › .sticker-picture
     chat private › .media-open
     chat private › contextmenu .msg.me .bubble › each .ctx-row
@@ -63,21 +73,44 @@ const WAYS = {
     chat private › #chMore › each .ctx-row:nth-of-type(n+2)
   `,
   'the list of chats, groups and pages about people': `
-    tab chat › contextmenu [data-chat]
+    tab chat › contextmenu [data-chat] › each .ctx-row:nth-of-type(2), .ctx-row:last-of-type
     tab chat › .fab › each [data-new]
     tab chat › .fab › [data-new="contacts"] › [data-add]
     chat private › #chInfo › each .pf-action:not(#pfCall, #pfVideo), .row[id]
     chat group › #chMore › each .ctx-row
+    chat group › contextmenu .msg.me .bubble › each .ctx-row
+    chat group › contextmenu [data-rx]
+    chat group › .pin-list
     chat group › #chInfo › each #cpEdit, .pf-action, .row[id], [data-member]
+    chat group › #chInfo › #cpSettings › [data-revoke]
     chat channel › #chMore
     chat channel › #chInfo › each .pf-action, .row[id]
   `,
+  'what others send': `
+    invited group
+    invited channel
+    invited secret › [data-yes]
+    chat secret › #chMore › each .ctx-row:nth-of-type(n+2)
+    shared /icons/icon-192.png › .sheet [data-chat]:nth-child(3) › [data-edit]
+    shared /icons/icon-192.png,/gifs/fire-flicker.svg › .sheet [data-chat]:nth-child(3) › [data-drop]
+    shared /ota.json › .sheet [data-chat]:nth-child(3) › [data-cancel]
+  `,
   'stories and calls': `
     tab chat › [data-story-of] › [data-do="more"] › each .ctx-row
+    tab chat › contextmenu [data-story-of]
+    tab chat › contextmenu #myStory .story-tap › .ctx-row
     tab chat › #myStory .story-tap › each [data-do="views"], [data-do="more"]
     open openStoryCreator › #sxSticker › each [data-kind]
     open openStoryCreator › each #sxText, #sxPen
     chat private › #chCall › #cMin
+  `,
+}
+
+/** A reseller has no open question to support either, and finds its subjects there. */
+const RESELLER_WAYS = {
+  'what resellers buy and sell': `
+    tab reseller › [data-do="bulk"] › [data-kind="national"]
+    tab support › each [data-topic]
   `,
 }
 
@@ -316,6 +349,43 @@ const settled = (page: Page): Promise<void> =>
       }),
   )
 
+/** So `signUp` calls everybody. */
+const NEWCOMER = 'مهمان'
+
+/** Somebody new asks for a secret chat, whose keys no demo world could bring, or into a group or channel by its link. */
+async function invite(page: Page, into: string): Promise<void> {
+  const context = await page
+    .context()
+    .browser()!
+    .newContext({ baseURL: new URL(page.url()).origin })
+  await signUp(context)
+  if (into === 'secret') {
+    const { pub } = await mintIdentity()
+    const peer_id = await page.evaluate(() => vesk.S.me!.id)
+    await context.request.post('/api/secret/create', { data: { peer_id, pub } })
+  } else {
+    const answer = await context.request.post('/api/chats', { data: { type: into, title: 'Hikers' } })
+    const { chat } = (await answer.json()) as { chat: { invite_code: string } }
+    await page.evaluate(code => {
+      location.hash = `join=${code}`
+    }, chat.invite_code)
+  }
+  await context.close()
+  await page.locator('.sheet').waitFor()
+}
+
+/** Another app hands over these files. */
+async function share(page: Page, files: string[]): Promise<void> {
+  await page.evaluate(async files => {
+    const cache = await caches.open('vesk-share')
+    for (const [at, file] of files.entries()) await cache.put(`/__share/${at}`, await fetch(file))
+    await cache.put('/__share/meta', new Response(JSON.stringify({ n: files.length })))
+    history.replaceState(history.state, '', '?share=1')
+    dispatchEvent(new Event('vesk:share'))
+  }, files)
+  await page.locator('.sheet').waitFor()
+}
+
 class Walk {
   readonly faults = new Set<string>()
   private readonly seen = new Set<string>()
@@ -327,9 +397,10 @@ class Walk {
   ) {}
 
   async learnNames(): Promise<void> {
-    this.names = await this.page.evaluate(() =>
+    const known = await this.page.evaluate(() =>
       [vesk.S.me!.display_name, ...vesk.S.chats.map(({ title }) => title)].filter(Boolean),
     )
+    this.names = [NEWCOMER, ...known]
   }
 
   async take(ways: string): Promise<void> {
@@ -377,12 +448,15 @@ class Walk {
         }
         if (kind === 'chat') {
           vesk.enterChatArea()
-          await vesk.app.openChat(vesk.S.chats.find(chat => chat.type === what && !vesk.app.isSecretChat(chat))!.id)
+          const isThere = (chat: Chat): boolean => what === (vesk.app.isSecretChat(chat) ? 'secret' : chat.type)
+          await vesk.app.openChat(vesk.S.chats.find(isThere)!.id)
         }
         if (kind === 'open') void (vesk.app as unknown as Record<string, () => unknown>)[what!]!()
       },
       [kind, what],
     )
+    if (kind === 'invited') await invite(page, what!)
+    if (kind === 'shared') await share(page, what!.split(','))
     await this.check(place!)
     let way = place!
     for (const press of presses) {
@@ -481,9 +555,10 @@ test.use({
 })
 
 for (const language of ['fa', 'en']) {
-  for (const [name, ways] of Object.entries({ ...WAYS, ...(language === 'fa' && STAFF_WAYS) })) {
+  for (const [name, ways] of Object.entries({ ...WAYS, ...RESELLER_WAYS, ...(language === 'fa' && STAFF_WAYS) })) {
     test(`${name} can be read to the last word (${language})`, async ({ page }) => {
-      const walk = await signedIn(page, name in STAFF_WAYS ? 'admin' : 'sara', language)
+      const who = name in STAFF_WAYS ? 'admin' : name in RESELLER_WAYS ? 'reseller' : 'sara'
+      const walk = await signedIn(page, who, language)
       await walk.take(ways)
       expect([...walk.faults]).toEqual([])
     })

@@ -190,7 +190,7 @@ export const TALKS: Talk[] = [
       { by: 'sara', say: 'آره، گذاشتمش دمِ در', to: 1 },
       { by: 'mina', say: 'من کیک می‌پزم 🍰', after: 30, likes: { sara: '❤️', reza: '❤️', reseller: '❤️' } },
       { by: 'alex', say: 'کیک! این کلمه را بلدم' },
-      { by: 'reseller', say: 'پس ۶:۳۰ جلوی مترو تجریش' },
+      { by: 'reseller', say: 'پس ۶:۳۰ جلوی مترو تجریش', pinned: true },
       { by: 'reza', say: 'قرارمون قطعی شد ✅' },
     ],
   },
