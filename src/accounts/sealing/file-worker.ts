@@ -8,3 +8,6 @@ onmessage = async ({ data }: MessageEvent<FileTask>) => {
     postMessage({ failure: String(failure) })
   }
 }
+
+// It runs: from now on the page waits for as long as the file takes.
+postMessage({})

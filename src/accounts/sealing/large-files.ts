@@ -6,6 +6,8 @@ import fileWorker from './file-worker?worker&url'
 
 /** A smaller file is done before a worker has started. */
 const SMALL = 512 * 1024
+/** A line can swallow the worker's script. */
+const START_MS = 10_000
 
 export async function sealFile(file: Blob, secret: Bytes): Promise<SealedUpload> {
   return (await run({ file, secret }, file.size)) as SealedUpload
@@ -21,6 +23,7 @@ async function run(task: FileTask, size: number): Promise<SealedUpload | Blob> {
   return answer?.done ?? runFileTask(task)
 }
 
+/** Empty once the worker runs. */
 interface Answer {
   done?: SealedUpload | Blob
   failure?: string
@@ -36,7 +39,11 @@ async function askWorker(task: FileTask): Promise<Answer | null> {
   }
   try {
     return await new Promise(resolve => {
-      worker.onmessage = ({ data }: MessageEvent<Answer>) => resolve(data)
+      const patience = setTimeout(resolve, START_MS, null)
+      worker.onmessage = ({ data }: MessageEvent<Answer>) => {
+        clearTimeout(patience)
+        if (data.done || data.failure) resolve(data)
+      }
       worker.onerror = () => resolve(null)
       worker.postMessage(task)
     })
