@@ -23,9 +23,12 @@ export async function answerPage(event: FetchEvent): Promise<Response> {
   // What gateways, filters and captive networks say is no page of the app.
   if (soon?.ok) {
     // The page itself isn't kept here: the copy is replaced as a whole, page and files together, by the next worker.
-    const files = bringFiles(soon.clone())
+    const tooLate = new AbortController()
+    const files = bringFiles(soon.clone(), tooLate.signal)
     event.waitUntil(files)
     if (await Promise.race([files, pause(NEW_FILES)])) return soon
+    // All at once they would hold every connection that a browser opens to a server, and chats would wait. The next worker fetches them a few at a time.
+    tooLate.abort()
   }
   // Caches that don't open are no reason to throw the server's answer away.
   const held = (): Promise<Response | undefined> => heldPage('/').catch(() => undefined)

@@ -182,6 +182,17 @@ test.each([
   expect(await (await page).text()).toBe(PAGE)
 })
 
+test('a new release that is too slow to open at once leaves the line to what people wait for', async () => {
+  serveAll()
+  await addMissing()
+  server['/'] = () => new Response(NEWER)
+  vi.mocked(fetch).mockClear()
+  for (const path of filesNamedBy(NEWER)) server[path] = silence
+  expect(await (await answerPage(asking('/'))).text()).toBe(PAGE)
+  const asked = vi.mocked(fetch).mock.calls.filter(([path]) => String(path).startsWith('/assets/'))
+  expect(asked.map(([, how]) => how!.signal!.aborted)).toEqual([true, true])
+})
+
 test('a first visit takes over with what opens the app, though the rest never comes; an update waits for the rest', async () => {
   serveAll()
   server['/icons/icon.svg'] = silence

@@ -90,12 +90,12 @@ export async function dropOlderReleases(): Promise<void> {
 }
 
 /** Fetches what the device lacks of the files that a page needs. True once all are here: before that the older release does more. */
-export async function bringFiles(page: Response): Promise<boolean> {
+export async function bringFiles(page: Response, signal: AbortSignal): Promise<boolean> {
   try {
     const text = await page.text()
     const held = await heldPaths(await shellCaches())
     const lacking = filesNeededBy(text).filter(file => !held.has(file))
-    await Promise.all(lacking.map(async file => keepFile(file, await fetchWhole(file, { priority: 'low' }))))
+    await Promise.all(lacking.map(async file => keepFile(file, await fetchWhole(file, { priority: 'low', signal }))))
     return isWholeApp(text)
   } catch {
     return false /* the line broke */

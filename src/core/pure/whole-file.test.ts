@@ -29,7 +29,7 @@ test.each([
     const asked = vi.fn<(address: string, how: RequestInit) => Promise<Response>>(mishap)
     vi.stubGlobal('fetch', asked)
     const failed = expect(fetchWhole(FILE)).rejects.toThrow()
-    await vi.advanceTimersByTimeAsync(25_000)
+    await vi.advanceTimersByTimeAsync(50_000)
     await failed
     asked.mockClear()
     asked.mockImplementationOnce(mishap).mockImplementation(async () => whole())
@@ -64,4 +64,19 @@ test('a file that keeps coming may take its time, and so may one that waits for 
   await vi.advanceTimersByTimeAsync(12_000)
   expect(asked).toHaveBeenCalledTimes(3)
   void waits
+})
+
+test('a line that answers half a minute late brings the file all the same', async () => {
+  vi.useFakeTimers()
+  vi.stubGlobal('fetch', (address: string, how: RequestInit) =>
+    Promise.race([
+      silence(address, how),
+      new Promise<Response>(resolve => {
+        setTimeout(() => resolve(whole()), 30_000)
+      }),
+    ]),
+  )
+  const file = fetchWhole(FILE)
+  await vi.advanceTimersByTimeAsync(45_000)
+  expect((await file).status).toBe(200)
 })

@@ -5,29 +5,37 @@ const BUILT = /\/assets\/[^?]+\.(js|css)\b/
 
 /** After so long without a byte a line counts as dead, and the file is asked for again on a new one. */
 const SILENT_MS = 10_000
+/** Some lines answer later than that each time, so the second try waits for them. */
+const LATE_MS = 35_000
 
 let movedAt = 0
 /** When something last came of any file. On a thin line they wait for each other. */
 export const filesMovedAt = (): number => movedAt
 
-/** Fails when two tries have brought nothing of use. */
+/** Fails when two tries have brought nothing of use, or when its signal ends it. */
 export async function fetchWhole(address: string, how: RequestInit = {}): Promise<Response> {
   // The browser may have kept what the first try brought.
-  return fetchOnce(address, how).catch(() => fetchOnce(address, { ...how, cache: 'reload' }))
+  return fetchOnce(address, how, SILENT_MS).catch((reason: unknown) => {
+    if (how.signal?.aborted) throw reason
+    return fetchOnce(address, { ...how, cache: 'reload' }, LATE_MS)
+  })
 }
 
-async function fetchOnce(address: string, how: RequestInit): Promise<Response> {
-  const patience = new AbortController()
+async function fetchOnce(address: string, how: RequestInit, patience: number): Promise<Response> {
+  const request = new AbortController()
+  const end = (): void => request.abort()
+  how.signal?.addEventListener('abort', end)
   const watch = setInterval(() => {
-    if (performance.now() - movedAt >= SILENT_MS) patience.abort()
+    if (performance.now() - movedAt >= patience) end()
   }, 1000)
   movedAt = performance.now()
   try {
-    const answer = await fetch(address, { ...how, signal: patience.signal })
+    const answer = await fetch(address, { ...how, signal: request.signal })
     if (await cameWhole(address, answer.clone())) return answer
     throw new Error(`${answer.status}, but not the file`)
   } finally {
     clearInterval(watch)
+    how.signal?.removeEventListener('abort', end)
   }
 }
 
