@@ -30,3 +30,22 @@ test('a room’s script runs only once all of its files are here; after a failur
   expect(await Promise.all(both)).toEqual(['room', 'room'])
   expect(asked.mock.calls.filter(([address]) => address === '/assets/part-1.js')).toHaveLength(1)
 })
+
+declare const happyDOM: { settings: { handleDisabledFileLoadingAsSuccess: boolean } }
+
+test('the page’s own styles stay before those of the rooms', async () => {
+  // The played page loads no styles.
+  happyDOM.settings.handleDisabledFileLoadingAsSuccess = true
+  asked.mockImplementation(async () => new Response(LAST_LINE))
+  document.head.replaceChildren(
+    Object.assign(document.createElement('link'), { rel: 'stylesheet', href: '/assets/page-2.css' }),
+  )
+  const opened = openRoom(async () => 'room', ['assets/room-2.css', 'assets/page-2.css'])
+  await vi.waitFor(() => expect(document.head.children).toHaveLength(2))
+  document.head.lastElementChild!.dispatchEvent(new Event('load'))
+  expect(await opened).toBe('room')
+  expect([...document.head.children].map(link => link.getAttribute('href'))).toEqual([
+    '/assets/page-2.css',
+    '/assets/room-2.css',
+  ])
+})

@@ -32,7 +32,9 @@ async function bring(path: string): Promise<void> {
   }
 }
 
-function addStyle(path: string): Promise<unknown> {
+async function addStyle(path: string): Promise<unknown> {
+  // The page brings its first styles itself; linked once more they would overrule those of the rooms.
+  if (document.querySelector(`link[rel="stylesheet"][href="${path}"]`)) return undefined
   const link = Object.assign(document.createElement('link'), { rel: 'stylesheet', crossOrigin: '', href: path })
   document.head.append(link)
   return new Promise((resolve, reject) => {
