@@ -61,9 +61,13 @@ const WAYS = {
     open accountsSheet
     open renderAuth › each .recovery [data-tab]
     open mediaPermSheet
+    tab profile › [data-do]:has([href="#i-lock"]) › #newCode = 1234 › #newCodeAgain = 1234 › .sheet .main
+    tab profile › [data-do]:has([href="#i-lock"]) › [data-now]
   `,
   'a chat of two': `
     chat private › #attachBtn › each .attach > :nth-child(n+3)
+    chat private › #attachBtn › [data-at="5"] › .sheet textarea = سلام › .sheet-go
+    chat private › #schedBar
     chat private › #emojiBtn › each [data-mode="stickers"], [data-mode="gifs"]
     chat private › #emojiBtn › [data-mode="stickers"] › [data-packs]
     chat private › .sticker-picture
