@@ -585,6 +585,26 @@ test('a film of which the app has died twice waits for a tap', async () => {
   await soon(() => expect(emitted).toHaveLength(1))
 })
 
+test('a film goes on however often its page was loaded anew meanwhile', async () => {
+  const film = new File([new Uint8Array(17 * 1_048_576)], 'film')
+  for (const again of [false, true, true]) {
+    const page = await openPage()
+    vi.mocked(page.app.sealFile).mockImplementation(
+      () =>
+        new Promise(() => {
+          /* the page goes before */
+        }),
+    )
+    await page.resume()
+    if (!again) void page.send(film)
+    await soon(() => expect(page.app.sealFile).toHaveBeenCalled())
+    dispatchEvent(new Event('pagehide'))
+    killApp()
+  }
+  await (await openPage()).resume()
+  await soon(() => expect(emitted).toHaveLength(1))
+})
+
 test('a photo stands in its chat once a killed app would send it on, and in its final shape', async () => {
   const page = await openPage()
   upload.mockImplementation(

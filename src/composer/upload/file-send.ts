@@ -308,6 +308,7 @@ async function seal(send: Send, file: File): Promise<SealedFile> {
   const { job } = send
   if (file.size < HEAVY) return app.sealFile(file, job.secret)
   job.deaths = (job.deaths ?? 0) + 1
+  job.sealingAt = Date.now()
   await upJobSave(job)
   try {
     return await app.sealFile(file, job.secret)

@@ -90,6 +90,8 @@ async function resume(tempId: number): Promise<void> {
 async function goOn(tempId: number, unlock: () => void): Promise<void> {
   // Read again: the tab that had it before may just have finished it.
   const job = await readJob(tempId)
+  // A page that was closed or loaded anew has said so: the app hasn't died of the film.
+  if (job?.deaths && Number(deviceMemory.get(LEFT)) >= (job.sealingAt ?? Infinity)) job.deaths--
   const file = job && (await fileOf(job))
   if (job && !file && !job.sent && (await offKeys('files'))) {
     // The app was closed before the device had all of it. A database that doesn't open tells nothing.

@@ -47,6 +47,8 @@ export interface UploadJob {
   fits?: boolean
   /** Sealings that never came back: the app has died of them. */
   deaths?: number
+  /** When the last of these began, in milliseconds. */
+  sealingAt?: number
   /** The refusal that waits for the user. */
   refused?: string
   /** Files sent together go up one after another. */
