@@ -1,7 +1,7 @@
 import { chromium } from '@playwright/test'
 import { buildPage } from '../scripts/build'
 import { CHROMIUM } from '../tests/helpers/chromium'
-import { signUp } from '../tests/helpers/people'
+import { ready, signUp } from '../tests/helpers/people'
 import { OwnServer } from '../tests/helpers/server'
 import type { App } from '../src/core/app'
 import type { State } from '../src/core/state'
@@ -25,7 +25,7 @@ export async function sealedMessages(out: string): Promise<number> {
     // The compiler puts names on functions with a helper that the page doesn't have.
     await page.addInitScript('globalThis.__name = named => named')
     await page.goto('/')
-    await page.waitForFunction(() => vesk.S.e2eeReady)
+    await ready(page)
     return await page.evaluate(
       async ([count, rounds]) => {
         const { E2EE, e2eeDecryptMessages } = vesk.app
