@@ -7,6 +7,8 @@ declare const vesk: { S: typeof S; switchTab(tab: string): void }
 
 // A worker would hide the requests from the test.
 test.use({ serviceWorkers: 'block' })
+// Rooms that nobody waits for are still on their way.
+test.afterEach(({ page }) => page.unrouteAll({ behavior: 'ignoreErrors' }))
 
 /** Of the files that hold these words, the first to be asked for never comes. Gives the broken ones by their words. */
 async function breakFirst(page: Page, ...words: string[]): Promise<Map<string, string>> {
