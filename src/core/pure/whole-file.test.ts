@@ -80,3 +80,14 @@ test('a line that answers half a minute late brings the file all the same', asyn
   await vi.advanceTimersByTimeAsync(45_000)
   expect((await file).status).toBe(200)
 })
+
+test('what nobody waits for any more isn’t asked for', async () => {
+  const asked = vi.fn<typeof silence>(silence)
+  vi.stubGlobal('fetch', asked)
+  const stop = new AbortController()
+  const file = expect(fetchWhole(FILE, { signal: stop.signal })).rejects.toThrow()
+  stop.abort()
+  await file
+  await expect(fetchWhole(FILE, { signal: stop.signal })).rejects.toThrow()
+  expect(asked).toHaveBeenCalledTimes(1)
+})

@@ -15,13 +15,11 @@ export const filesMovedAt = (): number => movedAt
 /** Fails when two tries have brought nothing of use, or when its signal ends it. */
 export async function fetchWhole(address: string, how: RequestInit = {}): Promise<Response> {
   // The browser may have kept what the first try brought.
-  return fetchOnce(address, how, SILENT_MS).catch((reason: unknown) => {
-    if (how.signal?.aborted) throw reason
-    return fetchOnce(address, { ...how, cache: 'reload' }, LATE_MS)
-  })
+  return fetchOnce(address, how, SILENT_MS).catch(() => fetchOnce(address, { ...how, cache: 'reload' }, LATE_MS))
 }
 
 async function fetchOnce(address: string, how: RequestInit, patience: number): Promise<Response> {
+  if (how.signal?.aborted) throw new Error('Nobody waits for it any more')
   const request = new AbortController()
   const end = (): void => request.abort()
   how.signal?.addEventListener('abort', end)
