@@ -49,8 +49,8 @@ on(
   { ...sealedFields, id, text: maybe(text(100_000)), enc: maybe(flag), made_at: maybe(whole()) },
   (link, given) => {
     const { me, chat, message } = foundBy(link, given.id)
-    if (message.sender_id !== me.id || !['text', 'image', 'video', 'file', 'voice', 'videonote'].includes(message.type))
-      throw new Refusal('این پیام قابل ویرایش نیست', 403)
+    const worded = ['text', 'image', 'video', 'file', 'voice', 'videonote'].includes(message.type)
+    if (message.sender_id !== me.id || message.forward || !worded) throw new Refusal('این پیام قابل ویرایش نیست', 403)
     mayPost(chat, me)
     const edited_at = seconds()
     if (isSealed(chat)) {

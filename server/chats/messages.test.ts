@@ -245,6 +245,16 @@ test('what was chosen without a network and comes late replaces nothing that the
   ])
 })
 
+test('forwarded words stay those of their writer', async () => {
+  const { id } = (await reza.send(chat, sealed('رضا', sara, reza))).message!
+  const copy = (await sara.send(chat, { ...sealed('رضا', sara, reza), forward_src_id: id })).message!
+  expect(copy.forward_from).toBe('reza')
+  expect((await sara.emit('message:edit', { id: copy.id, ...sealed('x', sara, reza) })).error).toContain(
+    'قابل ویرایش نیست',
+  )
+  expect((await sara.thread(chat)).at(-1)).toMatchObject({ id: copy.id, text: copy.text })
+})
+
 test('too many messages and slow mode each say how long to wait; managers are not slowed down', async () => {
   const group = (await sara.makes('group', 'slow', reza)).id
   await sara.ask(`PATCH /chats/${group}/settings`, { slowmode: 30 })

@@ -71,6 +71,14 @@ test.each<[string, Chat['type'], Partial<Chat>, boolean, Partial<Message>, strin
     'پاسخ، کپی، ویرایش، سنجاق، فوروارد، کپی لینک، دیده‌شده توسط…، انتخاب، ستاره‌دار کردن، حذف',
   ],
   [
+    'somebody’s words that one has forwarded',
+    'saved',
+    {},
+    true,
+    { ...mine, forward_from: 'رضا' },
+    'پاسخ، کپی، سنجاق، فوروارد، انتخاب، ستاره‌دار کردن، حذف',
+  ],
+  [
     'a post for its reader',
     'channel',
     { my_role: 'member' },

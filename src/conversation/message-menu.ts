@@ -44,7 +44,7 @@ const shownOf = (rows: readonly Row[]): ContextMenuItem[] => rows.flatMap(([show
 const WORDED = new Set(['text', 'image', 'video', 'file'])
 
 function rowsOf(message: Message, chat: Chat): Row[] {
-  const { id, type, text, read, _enc, _encFile } = message
+  const { id, type, text, read, forward_from, _enc, _encFile } = message
   const mine = isMine(message)
   const secret = app.isSecret(chat.id)
   const pinned = S.pinIds?.has(id)
@@ -54,7 +54,8 @@ function rowsOf(message: Message, chat: Chat): Row[] {
     [canWrite(), 'پاسخ', () => app.setReply(message), '', MI.reply],
     [WORDED.has(type) && text?.trim() && isReadable(message), 'کپی', () => void copyToast(text, 'کپی شد'), '', MI.copy],
     [
-      mine && WORDED.has(type) && sealable && canWrite(),
+      // What stands under somebody's name stays what they wrote.
+      mine && !forward_from && WORDED.has(type) && sealable && canWrite(),
       type === 'text' ? 'ویرایش' : 'ویرایش توضیح',
       () => app.setEdit(message),
       '',
