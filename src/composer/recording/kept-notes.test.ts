@@ -66,6 +66,27 @@ test('a recording that is being sent keeps its own record until its file is stor
   expect(stored).toEqual(['file', 'job'])
 })
 
+test('on a full phone a recording that is being sent waits in its chat after a restart, until the server has it', async () => {
+  const page = await openPage(7)
+  const [{ keepFile }, { upJobDel }, { app }] = await Promise.all([
+    import('../upload/kept-files'),
+    import('../upload/upload-jobs'),
+    import('../../core/app'),
+  ])
+  Object.assign(app, { newCid: () => 'refused' })
+  await page.keepNote(noteFor(3))
+  const put = IDBObjectStore.prototype.put
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (this: IDBObjectStore, record, key) {
+    if (this.name === 'files') throw new DOMException('full', 'QuotaExceededError')
+    return put.call(this, record, key)
+  })
+  const job = { tempId: -3, note: 'note3', bytes: keepFile(new NodeBlob(['words']) as File) } as UploadJob
+  await page.upJobSave(job)
+  expect((await openPage(7)).noteIn(3)?.duration).toBe(2)
+  await upJobDel(job)
+  expect((await openPage(7)).noteIn(3)).toBeUndefined()
+})
+
 test('whoever signs in on the same page doesn’t get it', async () => {
   const page = await openPage(7)
   const { S } = await import('../../core/state')

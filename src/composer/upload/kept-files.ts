@@ -13,29 +13,26 @@ const FORGOTTEN_MS = 86_400_000
 
 /** Files that nobody has sent yet, each with the name of its record. */
 const unsent = new Map<File, string>()
-/** By record, what settles once the device has the file, or has refused it. */
-const writing = new Map<string, Promise<void>>()
+/** By record, whether the device has taken the file. */
+const taken = new Map<string, Promise<boolean>>()
 
 export function keepFile(file: File): string {
   const known = unsent.get(file)
   if (known) return known
   const id = app.newCid()
   unsent.set(file, id)
-  writing.set(
-    id,
-    write(PATH + id, file).finally(() => writing.delete(id)),
-  )
+  taken.set(id, write(PATH + id, file))
   return id
 }
 
-/** Settles once nothing is being written there. */
-export async function written(id = ''): Promise<void> {
-  await writing.get(id)
+/** Settles once nothing is being written there any more; false when the device has refused it. */
+export async function written(id = ''): Promise<boolean> {
+  return (await taken.get(id)) ?? true
 }
 
 /** On a full phone what can be fetched again makes room for what nobody else has. */
-async function write(place: string, file: File): Promise<void> {
-  if ((await filesPut(place, { file })) !== null) return
+async function write(place: string, file: File): Promise<boolean> {
+  if ((await filesPut(place, { file })) !== null) return true
   try {
     const media = await caches.open(MEDIA_CACHE)
     // The oldest first, and no more than it takes: in a cut nothing comes again. Where all of it isn't enough, it stays.
@@ -50,7 +47,9 @@ async function write(place: string, file: File): Promise<void> {
   } catch {
     /* no cache here */
   }
-  if ((await filesPut(place, { file })) === null) toast('روی گوشی جا نیست — تا ارسال نشده، برنامه را نبند')
+  const kept = (await filesPut(place, { file })) !== null
+  if (!kept) toast('روی گوشی جا نیست — تا ارسال نشده، برنامه را نبند')
+  return kept
 }
 
 /** The file is being sent: from now on its job looks after the bytes. */
@@ -73,6 +72,7 @@ export async function keptFile(id: string): Promise<Blob | undefined> {
   return kept && 'file' in kept ? kept.file : kept
 }
 export function dropKept(id: string): Promise<void> {
+  taken.delete(id)
   return filesDel(PATH + id)
 }
 
