@@ -12,11 +12,15 @@ test.each([
     '`\n  one\n  <b>two</b>\n  three\n  ${four}\n  five\n`',
     '`one <b>two</b> three ${four} five`',
   ],
-  ['beside values none', '`\n  ${one}\n  ${two}\n  <b>${three}</b>\n`', '`${one}${two}<b>${three}</b>`'],
+  [
+    'between two values what only they can tell, beside one and a tag none',
+    '`\n  ${one}\n  ${two}\n  <b>${three}</b>\n`',
+    '`${one}\t${two}<b>${three}</b>`',
+  ],
   [
     'a space on one line, too, is layout where no word stands',
     '`<p>${one} ${two} <b>a b</b> <i>c</i> d <u>e</u></p> ${three}`',
-    '`<p>${one}${two}<b>a b</b><i>c</i> d <u>e</u></p>${three}`',
+    '`<p>${one}\t${two}<b>a b</b><i>c</i> d <u>e</u></p>${three}`',
   ],
   [
     'written out, a space stays, and none comes',
