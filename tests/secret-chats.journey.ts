@@ -85,10 +85,13 @@ test('two people see the same signs and read each other; neither the server nor 
   const [ann, ben] = await two(browser, server)
   await menu(ann.page, 'شروع چت مخفی')
   await expect(ann.page.locator('.invite-bar')).toContainText('در انتظارِ پذیرشِ')
+  // Anybody could have this name.
+  await expect(ben.page.getByRole('dialog')).toContainText('مهمان @guest_')
   await ben.page.getByRole('dialog').getByRole('button', { name: 'بعداً' }).click()
   await secretRow(ben.page).click()
   await ben.page.locator('#scAccept').click()
   await expect(ben.page.locator('#msgInput')).toBeVisible()
+  await expect(ben.page.locator('#chatHead')).toContainText('@guest_')
   await write(ann.page, 'رازِ اول')
   await expect(row(ben.page, 'رازِ اول')).toBeVisible()
   await write(ben.page, 'رازِ دوم')

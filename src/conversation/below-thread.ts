@@ -11,6 +11,7 @@ import { element, html, type Markup } from '../core/markup'
 import { S } from '../core/state'
 import { copyToast } from '../core/ui/copy-toast'
 import { I } from '../core/ui/icons'
+import { namesakeNote, withUsername } from '../core/ui/namesakes'
 
 /** Only the role in the chat counts, whatever somebody is in the service. */
 export function canPost(chat: Chat): boolean {
@@ -25,15 +26,13 @@ function invite(chat: Chat): Markup {
   const [title, line] = mine
     ? [
         html`
-          در انتظارِ پذیرشِ
-          <bdi>${chat.title || 'مخاطب'}</bdi>
+          در انتظارِ پذیرشِ ${withUsername(chat.title || 'مخاطب', chat.peer_username)}
         `,
         'تا دعوت پذیرفته نشود، پیامی در این گفتگو فرستاده نمی‌شود.',
       ]
     : [
         html`
-          <bdi>${chat.title || 'یک نفر'}</bdi>
-          تو را به چتِ مخفی دعوت کرده
+          ${withUsername(chat.title || 'یک نفر', chat.peer_username)} تو را به چتِ مخفی دعوت کرده
         `,
         'پیام‌های چتِ مخفی فقط روی همین دستگاه باز می‌شوند و روی سرور قابل خواندن نیستند.',
       ]
@@ -43,7 +42,10 @@ function invite(chat: Chat): Markup {
         ${I.lock}
         <span>${title}</span>
       </b>
-      <p>${line}</p>
+      <p>
+        <span>${line}</span>
+        ${namesakeNote(chat.peer_id, chat.title)}
+      </p>
       <div class="buttons">
         <button class="button" id="scReject">${mine ? 'لغوِ دعوت' : 'رد کردن'}</button>
         ${

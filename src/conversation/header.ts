@@ -34,7 +34,16 @@ function infoMarkup(chat: Chat): Markup {
           ${MI.mute}
         </span>
       </span>
-      <span id="chStatus" class="one-line"></span>
+      <span class="ch-line">
+        ${
+          app.isSecretChat(chat) &&
+          chat.peer_username &&
+          html`
+            <bdi dir="ltr">@${chat.peer_username}</bdi>
+          `
+        }
+        <span id="chStatus" class="one-line"></span>
+      </span>
     </span>
   `
   return profileOf(chat)

@@ -111,7 +111,15 @@ test('a secret chat that the server’s list leaves out is still one: nothing is
 
 test('the server exchanges two secret chats’ names: words for the one never reach the other', async () => {
   const row = (id: number, of: number): Chat =>
-    ({ id, type: 'private', secret: 1, peer_id: of, title: `person ${of}`, avatar: `/uploads/${of}` }) as Chat
+    ({
+      id,
+      type: 'private',
+      secret: 1,
+      peer_id: of,
+      title: `person ${of}`,
+      avatar: `/uploads/${of}`,
+      peer_username: `p${of}`,
+    }) as Chat
   const lists = [
     [row(31, 8), row(32, 9)],
     [row(31, 9), row(32, 8)],
@@ -123,7 +131,7 @@ test('the server exchanges two secret chats’ names: words for the one never re
   const { app: later } = await start([told])
   const listed = structuredClone(lists[1])
   later.keepKinds(listed)
-  expect(listed).toEqual(lists[0])
+  expect(listed).toEqual(lists[0].map(one => ({ ...one, peer_username: '' })))
 
   // The device's memory gives no answer at the start, and the names are on the screen by the time it does.
   const busy = vi.spyOn(IDBFactory.prototype, 'open').mockImplementation(() => {

@@ -24,10 +24,14 @@ const isOther = (known: Person, { peer_id, title }: Partial<Person>): boolean =>
   (!!peer_id && peer_id !== known.peer_id) || (!!title && title !== known.title)
 const otherName = ({ title }: Person): string => `این چتِ مخفی با «${title}» است؛ اینجا نامِ دیگری بود`
 
+/** Beside the name stands its own username or none, whomever the server names. */
+const ownUsername = ({ peer_id }: Person, now?: Partial<Chat>): Pick<Chat, 'peer_username'> =>
+  now?.peer_id === peer_id ? {} : { peer_username: '' }
+
 function show(chatId: number, person: Person): void {
   const secret = S.secret?.get(chatId)
   if (secret) secret.peer = peerOf(person)
-  app.patchChat(chatId, person)
+  app.patchChat(chatId, { ...person, ...ownUsername(person, told.get(chatId)) })
   if (S.activeChat?.id === chatId) app.drawChatHead()
 }
 
@@ -58,7 +62,7 @@ export function asBegun({ id, peer_id, title, avatar }: Chat): Person {
   }
   const known = people.get(id) ?? now
   // A picture that was taken away is shown no more.
-  return { ...known, avatar: avatar && known.avatar }
+  return { ...known, avatar: avatar && known.avatar, ...ownUsername(known, now) }
 }
 
 /** The same person under another name or with another picture: only people can say whether they chose those themselves. */

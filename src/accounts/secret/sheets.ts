@@ -12,6 +12,7 @@ import { S } from '../../core/state'
 import { avatarHtml } from '../../core/ui/avatar'
 import { guardTap } from '../../core/ui/guard'
 import { SET_IC } from '../../core/ui/icons'
+import { namesakeNote } from '../../core/ui/namesakes'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import '../../core/ui/sheet-parts.css'
 import './secret.css'
@@ -79,9 +80,12 @@ export async function secretVerifySheet(chatId: number): Promise<void> {
           <div class="new-look">
             ${avatarHtml(look)}
             <p>
-              سرور حالا این شخص را
-              <bdi>${look.title}</bdi>
-              نشان می‌دهد. اگر خودش نام یا عکسش را عوض کرده، اینجا هم عوض کن.
+              <span>
+                سرور حالا این شخص را
+                <bdi>${look.title}</bdi>
+                نشان می‌دهد. اگر خودش نام یا عکسش را عوض کرده، اینجا هم عوض کن.
+              </span>
+              ${namesakeNote(look.peer_id, look.title)}
             </p>
           </div>
           <button class="button soft wide" id="scLook">عوض کردنِ نام و عکس</button>

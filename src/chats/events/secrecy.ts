@@ -3,7 +3,9 @@ import type { SecretChat } from '../../accounts/types'
 import { patchChat } from '../list'
 import { refreshChats } from '../refresh'
 import { app } from '../../core/app'
+import { html } from '../../core/markup'
 import { S } from '../../core/state'
+import { namesakeNote, withUsername } from '../../core/ui/namesakes'
 import { askConfirm } from '../../core/ui/questions'
 import { screenBusy } from '../../core/ui/screen-busy'
 import { toast } from '../../core/ui/toast'
@@ -23,12 +25,20 @@ export async function invited(chat: SecretChat): Promise<void> {
     })
   if (!waits()) return
   asking = chat.id
+  const row = S.chats.find(({ id }) => id === chat.id)
+  const name = row?.title || chat.peer?.display_name || 'یک نفر'
   // "Later" never refuses: that would delete the chat for both, and the account may be open on another device too.
   const yes = await askConfirm({
     title: 'دعوت به چت مخفی',
     ok: 'پذیرفتن',
     cancel: 'بعداً',
-    body: `${chat.peer?.display_name || 'یک نفر'} می‌خواهد یک چت مخفی با شما شروع کند. پیام‌های چت مخفی فقط روی همین دستگاه باز می‌شوند و روی سرور خوانا نیستند. «بعداً» یعنی دعوت در فهرست گفتگوها می‌ماند.`,
+    body: html`
+      <span>
+        ${withUsername(name, row?.peer_username)} می‌خواهد یک چت مخفی با شما شروع کند. پیام‌های چت مخفی فقط روی همین
+        دستگاه باز می‌شوند و روی سرور خوانا نیستند. «بعداً» یعنی دعوت در فهرست گفتگوها می‌ماند.
+      </span>
+      ${row && namesakeNote(row.peer_id, name)}
+    `,
   })
   if (asking === chat.id) asking = undefined
   if (!yes) return
