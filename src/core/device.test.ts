@@ -1,6 +1,6 @@
 import { IDBFactory } from 'fake-indexeddb'
 import { expect, test, vi } from 'vitest'
-import { deviceMemory, restoreLatest } from './device'
+import { deviceMemory, latestKept, restoreLatest } from './device'
 import { offGet, offPut } from './net/offline'
 
 vi.stubGlobal('indexedDB', new IDBFactory())
@@ -55,4 +55,29 @@ test('an app that opens before its slow database has answered still finds the wo
   deviceMemory.set('theme', 'neon')
   await restored
   expect(['draft:7:1', 'theme'].map(deviceMemory.get)).toEqual(['نیمه‌کاره', 'neon'])
+})
+
+test('on a full phone the latest words outlast a killed app too, also a second one; once there is room they lie where all others do', async () => {
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError')
+  })
+  const killed = disk()
+  deviceMemory.set('draft:7:2', 'نیمه')
+  deviceMemory.setJson('queued:7:a', { preview: 'سلام' })
+  deviceMemory.set('draft:7:2', 'نیمه‌کاره')
+  for (let starts = 0; starts < 2; starts++) {
+    await latestKept()
+    killed()
+    expect(deviceMemory.get('draft:7:2')).toBeNull()
+    await restoreLatest()
+    expect([deviceMemory.get('draft:7:2'), deviceMemory.json('queued:7:a')]).toEqual(['نیمه‌کاره', { preview: 'سلام' }])
+  }
+  put.mockRestore()
+  deviceMemory.del('queued:7:a')
+  await latestKept()
+  await vi.waitFor(async () => expect((await indexedDB.databases()).map(({ name }) => name)).toEqual(['vesk-off']))
+  expect(await offGet('kv', 'latest')).toMatchObject({
+    'draft:7:2': { value: 'نیمه‌کاره' },
+    'queued:7:a': { value: null },
+  })
 })

@@ -1,3 +1,4 @@
+import { nameRecord, readNamed } from './net/named-record'
 import { briefly, offChange, offGet } from './net/offline'
 
 /** Small values kept on this device. One that is full or forbidden reads as empty and never throws. */
@@ -49,7 +50,7 @@ export const deviceMemory: Memory = guarded(() => localStorage, keepLatest)
  */
 type Latest = Record<string, { value: string | null; at: number }>
 const MATTERS =
-  /^(draft:|typed:|chosen:|asked:|e2ee_|lock|logout_pending|pending_renew|pw_help|push_off|pro_st:|referral$|pendingInvite$|rc_after_signup$|theme$|msgFontSize$|sounds$|vesk_(tok|accounts|svc|svc_runs|split_ir)$)/
+  /^(draft:|typed:|queued:|chosen:|asked:|e2ee_|lock|logout_pending|pending_renew|pw_help|push_off|pro_st:|referral$|pendingInvite$|rc_after_signup$|theme$|msgFontSize$|sounds$|vesk_(tok|accounts|svc|svc_runs|split_ir)$)/
 const WRITTEN_MS = 600_000
 /** The time of the latest change, among the small values themselves: it tells whether they lag behind the database. */
 const LATEST = 'latest'
@@ -59,26 +60,44 @@ const latestAt = (): number => Number(deviceMemory.get(LATEST))
 /** Changed while the database was still being asked: a slow one answers after the app has opened. */
 const changedMeanwhile = new Set<string>()
 
+let kept: Promise<void> = Promise.resolve()
+
 function keepLatest(key: string, value: string | null): void {
   if (!MATTERS.test(key)) return
   changedMeanwhile.add(key)
-  const now = Math.max(Date.now(), latestAt() + 1)
-  deviceMemory.set(LATEST, String(now))
-  void offChange<Latest>('kv', LATEST, all => ({
-    ...Object.fromEntries(Object.entries(all ?? {}).filter(([, { at }]) => now - at < WRITTEN_MS)),
-    [key]: { value, at: now },
-  }))
+  const at = Math.max(Date.now(), latestAt() + 1)
+  deviceMemory.set(LATEST, String(at))
+  kept = keep({ [key]: { value, at } })
+}
+
+/** Of each key the newest. */
+const newest = (...all: Latest[]): Latest =>
+  Object.fromEntries(all.flatMap(Object.entries<Latest[string]>).sort(([, one], [, other]) => one.at - other.at))
+
+/** What the database hasn't taken yet. */
+let untaken: Latest = {}
+
+async function keep(news: Latest): Promise<void> {
+  const changes = (untaken = { ...untaken, ...news })
+  const isYoung = ([, { at }]: [string, Latest[string]]): boolean => Date.now() - at < WRITTEN_MS
+  const taken = await offChange<Latest>('kv', LATEST, all =>
+    newest(Object.fromEntries(Object.entries(all ?? {}).filter(isYoung)), changes),
+  )
+  // A later change says all of this too.
+  if (untaken !== changes) return
+  if (taken) untaken = {}
+  await nameRecord(taken ? undefined : changes)
 }
 
 /** Waits until the latest changes lie there: whoever reads that something is on or off finds it so after a restart. */
-export const latestKept = (): Promise<void> => briefly(offGet('kv', LATEST))
+export const latestKept = (): Promise<void> => briefly(kept)
 
 /** At the start, before anything is read. */
 export async function restoreLatest(): Promise<void> {
   const written = latestAt()
   changedMeanwhile.clear()
-  const all = (await offGet<Latest>('kv', LATEST)) ?? {}
-  for (const [key, { value, at }] of Object.entries(all)) {
+  const [stored, named] = await Promise.all([offGet<Latest>('kv', LATEST), readNamed<Latest>()])
+  for (const [key, { value, at }] of Object.entries(newest(stored ?? {}, ...named))) {
     if (at <= written || changedMeanwhile.has(key)) continue
     if (value === null) deviceMemory.del(key)
     else deviceMemory.set(key, value)
