@@ -4,6 +4,7 @@ import { existsSync, readdirSync, rm, rmSync } from 'node:fs'
 import { mkdir, open, readdir, readFile, rename, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { serveStatic } from '@hono/node-server/serve-static'
+import { MEDIA_TYPES } from '../../src/core/pure/media-types'
 import { signedIn } from '../accounts/accounts'
 import { api, Refusal, site, type Asked } from './api'
 import { bodyOf, formOf, matching, text, whole } from './checks'
@@ -226,37 +227,14 @@ async function putTogether(owner: number, upload: string, total: number, name: s
   return address
 }
 
-/** What browsers may show by themselves. Anything else could be a page that acts in its reader's name. */
-const SHOWN: Record<string, string> = {
-  jpg: 'image/jpeg',
-  jpeg: 'image/jpeg',
-  png: 'image/png',
-  gif: 'image/gif',
-  webp: 'image/webp',
-  heic: 'image/heic',
-  mp4: 'video/mp4',
-  m4v: 'video/mp4',
-  mov: 'video/quicktime',
-  webm: 'video/webm',
-  '3gp': 'video/3gpp',
-  mp3: 'audio/mpeg',
-  m4a: 'audio/mp4',
-  aac: 'audio/aac',
-  ogg: 'audio/ogg',
-  oga: 'audio/ogg',
-  opus: 'audio/ogg',
-  weba: 'audio/webm',
-  wav: 'audio/wav',
-  flac: 'audio/flac',
-}
-
 site.get('/uploads/:address', async (c, next) => {
   const address = c.req.param('address')
   const file = Object.hasOwn(files, address) ? files[address] : undefined
   // Pictures and players can't send headers, so the shell's page puts its token into the address.
   if (!loginOf(c) && !sessionOf(c.req.query('token'))) throw new Refusal('برای دیدنِ این فایل وارد حسابت شو', 401)
   if (!file) throw new Refusal('این فایل پیدا نشد', 404)
-  const type = SHOWN[extname(address).slice(1)]
+  // What browsers may show by themselves. Anything else could be a page that acts in its reader's name.
+  const type = MEDIA_TYPES.get(extname(address).slice(1))
   return await serveStatic({
     root: folder(),
     rewriteRequestPath: () => address,

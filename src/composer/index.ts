@@ -44,7 +44,7 @@ const composer = {
   addToDraft,
   chatMembersAll,
   typingLabel,
-  // files
+  // files (`sendFile` only for journeys and the storm)
   confirmMedia,
   confirmMediaBatch,
   mediaRefused,

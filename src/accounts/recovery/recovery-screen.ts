@@ -3,6 +3,7 @@ import { $, $$ } from '../../core/dom'
 import { wordsOf } from '../../core/failures'
 import { element, html, type Markup } from '../../core/markup'
 import { ApiError } from '../../core/net/api'
+import { means } from '../../core/pure/server-words'
 import { S, signedIn } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { icon } from '../../core/ui/icons'
@@ -45,12 +46,12 @@ export interface Way {
 }
 
 /** A server's refusal stands under the field that it is about. */
-const ABOUT: readonly (readonly [words: RegExp, fields: string])[] = [
-  [/نام کاربری|یوزرنیم|ایمیل وارد نکن/, '[name="username"]'],
-  [/رمز/, '[name="new-password"]'],
-  [/موبایل|شماره/, '[type="tel"]'],
-  [/کد/, '[data-code]'],
-]
+const ABOUT = [
+  ['username', '[name="username"]'],
+  ['password', '[name="new-password"]'],
+  ['phone', '[type="tel"]'],
+  ['code', '[data-code]'],
+] as const
 
 export function renderAuth(_screen: 'forgot', { tab = 'help', code, username = '' }: RecoveryOptions = {}): void {
   const name = username || ($<HTMLInputElement>('#a3_user')?.value ?? '')
@@ -197,7 +198,7 @@ function tell(form: HTMLElement, pane: HTMLElement, failure: unknown): void {
     ? undefined
     : failure.need2fa
       ? '[autocomplete="one-time-code"]'
-      : ABOUT.find(([sign, fields]) => sign.test(words) && $(`${fields}:not([type="hidden"])`, pane))?.[1]
+      : ABOUT.find(([field, fields]) => means(field, words) && $(`${fields}:not([type="hidden"])`, pane))?.[1]
   const field = about && $<HTMLInputElement>(about, pane)
   if (field) mark(field, words)
   else say(form, words)

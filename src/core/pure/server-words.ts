@@ -8,6 +8,11 @@ const MEANINGS = {
   gone: /گفتگو پیدا نشد/,
   /** Somebody else has decided already. */
   decided: /قبلاً بررسی|یافت نشد/,
+  /** Which field of a form the refusal is about. */
+  username: /نام کاربری|یوزرنیم|ایمیل وارد نکن/,
+  password: /رمز/,
+  phone: /موبایل|شماره/,
+  code: /کد/,
 }
 
 export function means(meaning: keyof typeof MEANINGS, words = ''): boolean {
