@@ -210,6 +210,29 @@ test("a channel's people may come into the group where it is talked about, other
   expect(await member.ask(`POST /chats/${talk.id}/join`)).toMatchObject({ status: 200, chat_id: talk.id })
 })
 
+test('from nothing that a subscriber gets follows who writes in a channel; those who may write there know each other', async () => {
+  const { id } = await makes('channel')
+  const renamed = new FormData()
+  renamed.append('title', 'دماوند')
+  await admin.ask(`PATCH /chats/${id}`, renamed)
+  const heard = member.hears<{ message: Message }>('message:new')
+  const post = (await admin.send(id, { text: 'خبر https://a.ir' })).message!.id
+  const notes = await admin.chatWith(stranger)
+  const own = (await admin.send(notes, sealed('یادداشت', admin, stranger))).message!.id
+  await admin.send(id, { text: 'یادداشت', reply_to: post, forward_src_id: own })
+  await admin.emit('message:pin', { id: post, pinned: true, scope: 'all' })
+  await member.ask(`POST /messages/${post}/star`, {})
+
+  const paths = [`chats/${id}`, `chats/${id}/messages`, 'search?q=خبر', 'starred']
+  const answers = await Promise.all(
+    [...paths, `chats/${id}/pins`, `chats/${id}/shared/links`].map(path => member.ask(`GET /${path}`)),
+  )
+  const all = JSON.stringify([(await heard).message, await member.row(id), answers])
+  expect(all).toContain('یادداشت')
+  expect(all.match(/admin_|"an"|"sender_id":[1-9]\d*/g)).toBeNull()
+  expect((await owner.thread(id)).at(-1)).toMatchObject({ sender_id: admin.user.id })
+})
+
 test("who reacts to a channel's post is known to its managers only", async () => {
   const { id } = await makes('channel')
   await owner.ask(`POST /chats/${id}/members`, { user_id: stranger.user.id })

@@ -7,7 +7,6 @@ import { seconds } from '../ground/clock'
 import { chatOf, isSealed, peerIn, sees, type Chat } from './chats'
 import { fileAt, plainName } from '../ground/files'
 import { messageOf, type NewMessage, type StoredMessage } from './message-records'
-import { maySee } from '../accounts/privacy'
 import { sealedContent, sealedFields } from './sealing'
 import { isSharedPicture } from './stickers'
 import { maySeeStory, storyWithFile } from '../stories/audience'
@@ -87,10 +86,10 @@ export function contentOf(chat: Chat, me: Account, given: Given): Content {
     throw new Refusal('در چتِ مخفی نمی‌توان پیام فوروارد کرد')
   return {
     ...(given.forward_of
-      ? copyOf(me, given.forward_of)
+      ? copyOf(chat, me, given.forward_of)
       : {
           ...ownContent(chat, me, given),
-          ...(given.forward_src_id && { forward: sourceOf(me, readable(me, given.forward_src_id)) }),
+          ...(given.forward_src_id && { forward: sourceOf(chat, me, readable(me, given.forward_src_id)) }),
         }),
     ...(reply_to && messageOf(reply_to)?.chat_id === chat.id && { reply_to }),
     ...(story_id && repliesTo(chat, me, story_id) && { story_id }),
@@ -195,19 +194,34 @@ function readable(me: Account, id: number): StoredMessage {
 }
 
 /** The server can copy only what it can read; a sealed message is sealed again by whoever passes it on. */
-function copyOf(me: Account, id: number): Content {
+function copyOf(chat: Chat, me: Account, id: number): Content {
   const source = readable(me, id)
   if (source.enc) throw new Refusal('این پیام رمز شده است — دوباره امتحان کن')
   const { type, text, file_path, file_name, file_size, duration, thumb, waveform, w, h } = source
-  return { type, text, file_path, file_name, file_size, duration, thumb, waveform, w, h, forward: sourceOf(me, source) }
+  return {
+    type,
+    text,
+    file_path,
+    file_name,
+    file_size,
+    duration,
+    thumb,
+    waveform,
+    w,
+    h,
+    forward: sourceOf(chat, me, source),
+  }
 }
 
-function sourceOf(me: Account, source: StoredMessage): NonNullable<StoredMessage['forward']> {
-  if (source.forward) return source.forward
-  const chat = chatOf(source.chat_id)!
+/** Where words come from that go into a chat. What writers of a channel take there of their own is the channel's. */
+function sourceOf(to: Chat, me: Account, source: StoredMessage): StoredMessage['forward'] {
+  const from = source.forward ?? originOf(source)
+  return to.type === 'channel' && from.type === 'user' && from.id === me.id ? undefined : from
+}
+
+function originOf({ chat_id, sender_id }: StoredMessage): NonNullable<StoredMessage['forward']> {
+  const chat = chatOf(chat_id)!
   if (chat.type === 'channel') return { name: chat.title, type: 'channel', ...(chat.is_public && { id: chat.id }) }
-  const author = accountOf(source.sender_id)
-  return author && maySee(me.id, author, 'forward_visibility')
-    ? { name: author.display_name, type: 'user', id: author.id }
-    : { name: 'یک کاربر', type: 'user' }
+  const author = accountOf(sender_id)
+  return author ? { name: author.display_name, type: 'user', id: author.id } : { name: 'یک کاربر', type: 'user' }
 }

@@ -2,6 +2,7 @@
 import type { Message, Poll } from '../../src/conversation/types'
 import { accountOf } from '../accounts/accounts'
 import { manages, membersOf, othersIn, sees, type Chat } from './chats'
+import { maySee } from '../accounts/privacy'
 import { messageOf, type StoredMessage, type StoredPoll } from './message-records'
 import { storyOf } from '../stories/records'
 
@@ -22,9 +23,12 @@ function pollFor(reader: number, { question, options, multiple, votes }: StoredP
   }
 }
 
-/** A channel's people see the channel, not each other; its managers know who is in it. */
+/** A channel's people see the channel, not each other, nor who writes there; its managers know who is in it. */
+const namesPeople = (chat: Chat, reader: number): boolean =>
+  chat.type !== 'channel' || manages(chat, accountOf(reader)!)
+
 export function reactionsOf(chat: Chat, reader: number, message: StoredMessage): NonNullable<Message['reactions']> {
-  const seesAll = chat.type !== 'channel' || manages(chat, accountOf(reader)!)
+  const seesAll = namesPeople(chat, reader)
   return Object.entries(message.reactions ?? {}).map(([key, emoji]) => {
     const id = Number(key)
     return seesAll || id === reader ? { emoji, user_id: id, display_name: nameOf(id) } : { emoji, user_id: 0 }
@@ -56,6 +60,21 @@ function storyFields(id = 0): Partial<Message> {
 
 function senderName(chat: Chat, message: StoredMessage): string {
   return chat.type === 'channel' && message.type !== 'service' ? chat.title : nameOf(message.sender_id)
+}
+
+/** A message of a channel as it reaches its subscribers: from the channel, and from nobody else. */
+function fromChannel(chat: Chat, { type, text }: StoredMessage): Partial<Message> {
+  if (type !== 'service') return { sender_id: 0 }
+  const { k, title } = JSON.parse(text) as Record<string, unknown>
+  return { sender_id: 0, sender_name: chat.title, text: JSON.stringify({ k, title }) }
+}
+
+/** Whose words were passed on, if that person lets this reader know. */
+function forwardFor(reader: number, { name, id, type }: NonNullable<StoredMessage['forward']>): Partial<Message> {
+  const author = type === 'user' && accountOf(id ?? 0)
+  return author && !maySee(reader, author, 'forward_visibility')
+    ? { forward_from: 'یک کاربر', forward_from_type: type }
+    : { forward_from: name, forward_from_id: id, forward_from_type: type }
 }
 
 /** A channel's posts count how many of its people have read that far. */
@@ -102,6 +121,7 @@ function viewedAt(reader: number, { sender_id, opened = {} }: StoredMessage): nu
 /** Gives the form in which this reader sees the chat's messages. */
 export function viewFor(chat: Chat, reader: number): (message: StoredMessage) => Message {
   let ticks: ReturnType<typeof reach> | undefined
+  const named = namesPeople(chat, reader)
   return message => {
     const { id, keys, poll, reactions, forward } = message
     const own = message.sender_id === reader
@@ -111,6 +131,7 @@ export function viewFor(chat: Chat, reader: number): (message: StoredMessage) =>
     return {
       ...(shown as unknown as Message),
       sender_name: senderName(chat, message),
+      ...(!named && !own && fromChannel(chat, message)),
       ...quoteFor(reader, chat, message),
       ...storyFields(message.story_id),
       ...(keys && { enc_key: keys[reader]?.payload }),
@@ -122,7 +143,7 @@ export function viewFor(chat: Chat, reader: number): (message: StoredMessage) =>
               read: (ticks ??= reach(chat, reader)).read >= id,
               delivered: ticks.delivered >= id,
             })),
-      ...(forward && { forward_from: forward.name, forward_from_id: forward.id, forward_from_type: forward.type }),
+      ...(forward && forwardFor(reader, forward)),
       ...(message.view_ttl && { viewed_at: viewedAt(reader, message) }),
       ...(message.pinned_at && { pinned: true }),
       ...(reactions && { reactions: reactionsOf(chat, reader, message) }),

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
 import type { Message } from '../../src/conversation/types'
 import { accountOf } from '../accounts/accounts'
+import { privacy } from '../accounts/privacy-choices'
 import { sealed, Someone, WRAPPED } from './chat.fixture'
 import '.'
 import { here } from '../ground/here'
@@ -249,6 +250,11 @@ test('forwarded words stay those of their writer', async () => {
   const { id } = (await reza.send(chat, sealed('رضا', sara, reza))).message!
   const copy = (await sara.send(chat, { ...sealed('رضا', sara, reza), forward_src_id: id })).message!
   expect(copy.forward_from).toBe('reza')
+  // Whoever reads it decides, not who passed it on.
+  privacy.choices[reza.user.id] = { forward_visibility: 'nobody' }
+  const named = async (who: Someone): Promise<unknown> => (await who.thread(chat)).at(-1)!.forward_from
+  expect([await named(sara), await named(reza)]).toEqual(['یک کاربر', 'reza'])
+  delete privacy.choices[reza.user.id]
   expect((await sara.emit('message:edit', { id: copy.id, ...sealed('x', sara, reza) })).error).toContain(
     'قابل ویرایش نیست',
   )
