@@ -100,6 +100,9 @@ test('sixty unread: the chat opens where the reader left off; what comes meanwhi
   expect(await fromTop()).toBeCloseTo(8, 0)
   await expect(row(ann.page, 'اولین پیام')).toHaveCount(1)
 
+  await expect(ann.page.locator('#sdBadge')).toHaveText('۶۰')
+  // On a thin line the next list takes long.
+  await ann.page.route('**/api/chats', () => undefined)
   await open(ben.page, chat)
   await say(ben.page, chat, 'تازه‌ترین')
   await expect(ann.page.locator('#sdBadge'), 'the way down leads past all of them').toHaveText('۶۱')

@@ -6,7 +6,7 @@ import { catchUp } from './history/catch-up'
 import { gapBeforeUnread, gapsShown } from './history/shown'
 import { leaveChatView, showChat } from './history/view'
 import { headMarkup, titleOf, updateChatStatus, wireHead } from './header'
-import { countUnread, syncJumpButton } from './jump-button'
+import { syncJumpButton } from './jump-button'
 import { fetchMessage, jumpToMsg } from './paging'
 import { holdPlace, isAtBottom, keepPlace, readerMoves, rowsBox, scrollToBottom, stayAt, threadBox } from './place'
 import { markRead } from './read-receipts'
@@ -70,7 +70,6 @@ export async function openChat(id: number, messageId?: number): Promise<void> {
     replyTo: null,
     editMsg: null,
     messages: [],
-    scrollUnread: 0,
     jumpFrom: 0,
     unreadFrom: readUpTo,
     pins: [],
@@ -165,7 +164,6 @@ function settle(wanted: number, asked: boolean): void {
   }
   keepPlace()
   syncJumpButton()
-  countUnread()
 }
 
 /** The chat's record, with its keys known if it is a secret one: no message of such a chat ever goes the ordinary way. */

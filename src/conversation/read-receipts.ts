@@ -1,5 +1,5 @@
 // Tells the others how far the open chat has been read, and only while somebody looks at it.
-import { readableUpTo } from './history/shown'
+import { readableUpTo, readSoFar } from './history/shown'
 import { isAtBottom } from './place'
 import { renameDays } from './rows/days'
 import { secretRead } from './secret-timer'
@@ -37,9 +37,10 @@ export function markRead({ all = false } = {}): void {
     return
   }
   readLater = 0
-  const { marked_unread, unread = 0, last_read_message_id = 0 } = S.chats.find(({ id }) => id === chat.id) ?? chat
+  const row = S.chats.find(({ id }) => id === chat.id) ?? chat
+  const { marked_unread, unread = 0, last_read_message_id = 0 } = row
   const newest = newestStoredId()
-  const read = Math.max(last_read_message_id, S.readSent.get(chat.id) ?? 0)
+  const read = readSoFar(row)
   const last = all || newest <= read ? newest : readableUpTo(read)
   if (!last) return
   const mention = app.mentionOf(chat.id)

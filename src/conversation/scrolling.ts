@@ -1,6 +1,6 @@
 // What the reader's scrolling sets going: more pages, the day's name, the way to the end, receipts.
 import { placeOf } from './history/known'
-import { setScrollBadge, syncJumpButton } from './jump-button'
+import { syncJumpButton } from './jump-button'
 import { endJump, loadGaps, loadOlder } from './paging'
 import {
   blockAt,
@@ -42,7 +42,6 @@ export function setupMessagesScroll(): void {
     if (isAtBottom()) {
       markRead()
       S.jumpFrom = 0
-      setScrollBadge(0)
     }
     frame ||= requestAnimationFrame(() => {
       frame = 0
@@ -75,7 +74,6 @@ function toEnd(): void {
   const back = S.jumpFrom
   S.jumpFrom = 0
   if (back && document.getElementById(`msg-${back}`)) return gotoMsg(back)
-  setScrollBadge(0)
   scrollToBottom()
   markRead({ all: true })
 }

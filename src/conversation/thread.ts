@@ -2,7 +2,6 @@
 import type { Message } from './types'
 import { bindEmptyChat, emptyChat } from './empty-chat'
 import { gapBeforeUnread, gapsShown } from './history/shown'
-import { countUnread, setScrollBadge, syncJumpButton } from './jump-button'
 import { keepFocus, removeMsgNode, rerenderMsg } from './patch'
 import { holdPlace, isAtBottom, noteEnd, readerMoves, rowsBox, scrollToBottom, threadBox } from './place'
 import { markRead } from './read-receipts'
@@ -250,27 +249,15 @@ function drawRuns(first: number, end: number, known: ReadonlyMap<number, Message
   }
 }
 
-/** What has come in at the end: read where the reader is there, else counted on the button that leads there. */
+/** What has come in at the end is read where the reader is there. */
 function followNews(added: readonly Message[], last: number, atEnd: boolean, grown: number): void {
   const below = added.filter(({ id }) => id > last)
   if (!below.length) return
   if (below.length < 4) comeIn(below)
-  if (atEnd && (below.length === 1 || grown < (threadBox()?.clientHeight ?? 0) / 2)) {
-    readerMoves()
-    scrollToBottom(true)
-    markRead()
-    return setScrollBadge(0)
-  }
-  noteEnd()
-  // The list may have counted them before they came.
-  if ((S.chats.find(({ id }) => id === S.activeChat?.id)?.last_message?.id ?? 0) >= below.at(-1)!.id) countUnread()
-  // With some still missing before them nobody knows how many there are.
-  else if (!gapsShown().some(([above]) => above === last))
-    setScrollBadge(
-      (S.scrollUnread ?? 0) +
-        below.filter(({ sender_id, type }) => sender_id !== S.me?.id && type !== 'service').length,
-    )
-  syncJumpButton()
+  if (!atEnd || (below.length > 1 && grown >= (threadBox()?.clientHeight ?? 0) / 2)) return noteEnd()
+  readerMoves()
+  scrollToBottom(true)
+  markRead()
 }
 
 /** A bubble whose message the server has becomes that message: its row stays, and with it what it shows. */

@@ -42,8 +42,10 @@ async function passOn(message: Message, drawn: Promise<void>): Promise<void> {
   // The system's notice has a sound of its own.
   if (news && !watched && !isChatMuted(chatId) && !toldBySystem()) Sound.play('received')
 
+  // In the open chat it may be read as it is drawn, and then it doesn't count.
+  if (S.activeChat?.id === chatId) await drawn
   // Both the thread and the list keep it as it came, sealed; here it is opened for whoever is named or notified.
-  void listMessage(message, news && !watched)
+  void listMessage(message, news)
   const words = { ...message }
   if (news && (words.enc || words.reply_enc)) await app.e2eeDecryptMessages([words])
   // Of a sealed text the server doesn't know whom it names.

@@ -87,6 +87,24 @@ export function unreadCounted(chats?: readonly Chat[]): boolean {
   return first
 }
 
+/** The newest message that the reader has come to, as far as this device knows. */
+export function readSoFar({ id, last_read_message_id = 0 }: Chat): number {
+  return Math.max(last_read_message_id, S.readSent.get(id) ?? 0)
+}
+
+/** How many messages of the open chat wait for their reader. While some of them are missing here only the list knows. */
+export function countUnread(): number {
+  const chat = S.chats.find(({ id }) => id === view?.chatId)
+  if (!view || !chat) return 0
+  const { list, whole } = view.held.thread
+  const read = readSoFar(chat)
+  const newest = list[list.length - 1]?.id ?? 0
+  const [begins = Infinity] = rangeAt(whole, newest) ?? []
+  return begins <= read + 1 && newest >= (chat.last_message?.id ?? 0)
+    ? list.slice(placeOf(list, read + 1)).filter(message => isUnread(message, read)).length
+    : (chat.unread ?? 0)
+}
+
 /** The newest message that may count as read: nothing unread before it is missing, or lies above what is drawn. */
 export function readableUpTo(read: number): number {
   const last = view?.records[view.records.length - 1]

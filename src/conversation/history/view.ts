@@ -4,6 +4,7 @@ import { isAlive } from './alive'
 import { ask, heldOf, isRepeated, learned, PAGE, whenLearned } from './device'
 import { placeOf, rangeAt, without } from './known'
 import { deleting, gapBeforeUnread, show, view, type View } from './shown'
+import { syncJumpButton } from '../jump-button'
 import { isReadable } from '../message-rules'
 import { bringTo } from '../thread'
 import { app } from '../../core/app'
@@ -122,6 +123,7 @@ async function draw(mine: View | undefined): Promise<void> {
   const opening = !mine.begun
   mine.begun ||= !!messages.length || !!mine.held.sure.length
   bringTo(messages, { opening })
+  syncJumpButton()
   expireNext(mine)
 }
 
