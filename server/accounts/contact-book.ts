@@ -3,6 +3,7 @@ import { createHmac, randomBytes } from 'node:crypto'
 import { foldDigits } from '../../src/core/text'
 import { everybody, type Account } from './accounts'
 import { byBelief, holdsNumber } from './number-holder'
+import { privacy } from './privacy-choices'
 import { Refusal } from '../ground/api'
 import { table } from '../ground/state'
 
@@ -35,18 +36,26 @@ function plainNumber(phone: string): string {
 const hashOf = (phone: string): string =>
   createHmac('sha256', contacts.secret).update(plainNumber(phone)).digest('base64')
 
+/** Whoever shows their number to nobody stands in no address book, and nobody finds them there. */
+const hidesNumber = ({ id }: Account): boolean => privacy.choices[id]?.phone_visibility === 'nobody'
+
 /** Tells of each owner whether they have a person in their address book. */
 export function inBooks(person: Account): (owner: number) => boolean {
   const number = hashOf(person.phone)
   let isTheirs: boolean | undefined
-  return owner => !!contacts.books[owner]?.some(entry => entry.number === number) && (isTheirs ??= holdsNumber(person))
+  return owner =>
+    !!contacts.books[owner]?.some(entry => entry.number === number) &&
+    (isTheirs ??= !hidesNumber(person) && holdsNumber(person))
 }
 export function hasContact(owner: number, person: Account): boolean {
   return inBooks(person)(owner)
 }
 
-export function peopleByNumber(): Map<string, Account> {
-  return new Map(byBelief(everybody()).map(person => [hashOf(person.phone), person]))
+/** Whom an address book leads to, its owner among them. */
+export function peopleByNumber(owner: number): Map<string, Account> {
+  const people = new Map(byBelief(everybody()).map(person => [hashOf(person.phone), person]))
+  for (const [number, person] of people) if (person.id !== owner && hidesNumber(person)) people.delete(number)
+  return people
 }
 
 export function bookOf(owner: number): Entry[] {

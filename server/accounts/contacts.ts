@@ -12,13 +12,13 @@ import { table } from '../ground/state'
 /** The personal addresses to which phones send their address books: whose they are, by their key. */
 const addresses = table('contact_addresses', (): Record<string, number> => ({}))
 
-function contactOf(owner: number, { name, number }: Entry, people = peopleByNumber()): Contact {
+function contactOf(owner: number, { name, number }: Entry, people = peopleByNumber(owner)): Contact {
   const person = people.get(number)
   return { name, ...(person && { user: cardOf(owner, person) }) }
 }
 
 export function contactsOf(owner: number): Contact[] {
-  const people = peopleByNumber()
+  const people = peopleByNumber(owner)
   return bookOf(owner)
     .filter(({ number }) => people.get(number)?.id !== owner)
     .map(entry => contactOf(owner, entry, people))

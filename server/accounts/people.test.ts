@@ -68,6 +68,10 @@ test('people see of each other what each of them allows; a block hides the rest 
   await reza.ask('PATCH /me/privacy', { ...everybody, last_seen_visibility: 'nobody' })
   for (const told of [gone, goneThere])
     expect(await told).toEqual({ user_id: reza.user.id, online: false, last_seen: 0 })
+  expect(await byNumber.ask('GET /contacts'), 'a number shown to nobody leads to nobody').toMatchObject({
+    contacts: [{ name: 'رضا' }],
+  })
+  expect(JSON.stringify(await byNumber.ask('GET /contacts'))).not.toContain('user')
   expect(await seen()).toMatchObject({ user: { last_seen: 0, last_seen_hidden: true } })
   expect(await sara.ask('GET /online')).toMatchObject({ online: [sara.user.id] })
   expect(await sara.row(chat)).toMatchObject({ peer_last_seen: 0, peer_last_seen_hidden: true })
