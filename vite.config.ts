@@ -15,6 +15,9 @@ const OUT = process.env.OUT || 'dist'
  */
 const FLOOR = ['chrome88', 'safari15']
 
+/** In the shell the page comes out of the package, and everything else from the service's addresses, which can change. */
+const SERVICE = 'https: http://localhost:*'
+
 /** What the page may load and run. `frame-ancestors` can only come as a header: the server adds it. */
 const policy = (development: boolean, check = ''): string =>
   [
@@ -24,10 +27,10 @@ const policy = (development: boolean, check = ''): string =>
     "style-src-attr 'unsafe-inline'",
     // For iPhones that don't know the two above.
     "style-src 'self' 'unsafe-inline'",
-    "img-src 'self' blob: data:",
-    "media-src 'self' blob:",
+    `img-src 'self' blob: data: ${SERVICE}`,
+    `media-src 'self' blob: ${SERVICE}`,
     "font-src 'self'",
-    "connect-src 'self' blob: https: http://localhost:* ws: wss:",
+    `connect-src 'self' blob: ${SERVICE} ws: wss:`,
     "object-src 'none'",
     "base-uri 'none'",
     "require-trusted-types-for 'script'",

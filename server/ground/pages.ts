@@ -21,14 +21,8 @@ async function page(c: Asked): Promise<Response> {
   const shell = onShellHost(c.req.header('Host'))
   c.header('Cache-Control', 'no-cache')
   c.header('Content-Security-Policy', `frame-ancestors ${shell ? "'self'" : "'none'"}`)
-  return c.html(shell ? inShell(text) : text)
-}
-
-/** The shell speaks first, and its pictures come from another origin than its page. */
-function inShell(text: string): string {
-  return text
-    .replace('<head>', '<head>\n  <script src="/shell.js"></script>')
-    .replace(/(img-src|media-src) 'self'/g, "$1 'self' http://localhost:*")
+  // The shell speaks first.
+  return c.html(shell ? text.replace('<head>', '<head>\n  <script src="/shell.js"></script>') : text)
 }
 
 /** Files whose name changes with their content never change; the rest is asked for again each time. */

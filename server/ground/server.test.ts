@@ -28,10 +28,7 @@ function page(host: string, path = '/'): Promise<{ status?: number; policy?: str
 test("a browser gets the built page, the shell's host the same page with the shell before it and no API", async () => {
   here.out = await mkdtemp(join(tmpdir(), 'vesk-page-'))
   expect((await page('localhost')).status).toBe(503)
-  await writeFile(
-    join(here.out, 'index.html'),
-    `<html><head><meta content="img-src 'self' blob:; media-src 'self'"></head></html>`,
-  )
+  await writeFile(join(here.out, 'index.html'), '<html><head></head></html>')
   expect(await page('localhost')).toMatchObject({
     policy: "frame-ancestors 'none'",
     text: await readFile(join(here.out, 'index.html'), 'utf8'),
@@ -39,7 +36,6 @@ test("a browser gets the built page, the shell's host the same page with the she
   const shell = await page(`shell.localhost:${here.port}`)
   expect(shell.policy).toBe("frame-ancestors 'self'")
   expect(shell.text).toMatch(/<head>\s*<script src="\/shell\.js"><\/script>/)
-  expect(shell.text).toContain("img-src 'self' http://localhost:* blob:; media-src 'self' http://localhost:*")
   expect((await page(`shell.localhost:${here.port}`, '/api/config')).status).toBe(404)
   expect(
     (await ask('GET /config', { headers: { Origin: `http://shell.localhost:${here.port}` } })).headers.get(
