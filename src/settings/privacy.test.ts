@@ -3,7 +3,7 @@ import { $ } from '../core/dom'
 import { S, type User } from '../core/state'
 import { privacySheet } from './privacy'
 
-test('a choice that was made on another device since stays, though this one still shows the old one', async () => {
+test('the sheet shows what holds now, also when it was chosen on another device, and saves just that', async () => {
   S.me = { id: 7, last_seen_visibility: 'everybody' } as unknown as User
   let sent: unknown
   vi.stubGlobal('fetch', async (path: string, { body }: { body?: string }) => {
@@ -11,8 +11,9 @@ test('a choice that was made on another device since stays, though this one stil
     sent = JSON.parse(body!)
     return Response.json({ user: {} })
   })
-  privacySheet()
-  $<HTMLSelectElement>('[name="bio_visibility"]')!.value = 'contacts'
+  await privacySheet()
+  expect($<HTMLOptionElement>('[name="last_seen_visibility"] [selected]')!.value).toBe('nobody')
+  $<HTMLSelectElement>('[name="last_seen_visibility"]')!.value = 'contacts'
   $('.sheet form')!.dispatchEvent(new Event('submit', { cancelable: true }))
-  await vi.waitFor(() => expect(sent).toMatchObject({ bio_visibility: 'contacts', last_seen_visibility: 'nobody' }))
+  await vi.waitFor(() => expect(sent).toMatchObject({ bio_visibility: 'everybody', last_seen_visibility: 'contacts' }))
 })

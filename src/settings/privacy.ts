@@ -5,7 +5,8 @@ import { $, $$ } from '../core/dom'
 import { attributes, html } from '../core/markup'
 import { api } from '../core/net/api'
 import { changeMe } from '../core/net/copies'
-import { S, type User } from '../core/state'
+import type { User } from '../core/state'
+import { staying } from '../core/staying'
 import { busyButton } from '../core/ui/busy'
 import { closeSheet, sheet } from '../core/ui/sheet'
 import { toast } from '../core/ui/toast'
@@ -28,8 +29,11 @@ const FIELDS = {
 /** A person's own record has them too. */
 type Choices = Partial<Record<keyof typeof FIELDS, Audience>>
 
-export function privacySheet(): void {
-  const chosen: User & Choices = S.me!
+export async function privacySheet(): Promise<void> {
+  const stays = staying('privacy')
+  // What this device remembers may have been chosen anew on another one.
+  const chosen: (User & Choices) | null | undefined = (await orToast(api<AppConfig>('/config')))?.me
+  if (!chosen || !stays()) return
   sheet(
     html`
       <h2>حریم خصوصی</h2>
@@ -61,13 +65,13 @@ export function privacySheet(): void {
       </form>
     `,
     panel => {
-      const shown = (): Record<string, string> =>
-        Object.fromEntries($$<HTMLSelectElement>('select', panel).map(({ name, value }) => [name, value]))
-      const before = shown()
       $('form', panel)!.onsubmit = event => {
         event.preventDefault()
         void busyButton($<HTMLButtonElement>('.button', panel)!, 'ذخیره', async () => {
-          const answer = await orToast(save(before, shown()))
+          const body = Object.fromEntries(
+            $$<HTMLSelectElement>('select', panel).map(({ name, value }) => [name, value]),
+          )
+          const answer = await orToast(api<{ user: Partial<User> & Choices }>('/me/privacy', { method: 'PATCH', body }))
           if (!answer) return
           await changeMe(answer.user)
           if (panel.isConnected) closeSheet()
@@ -76,16 +80,4 @@ export function privacySheet(): void {
       }
     },
   )
-}
-
-/** All choices go together. One that wasn't touched here may have been made anew on another device since this one started: it stays as it is now. */
-async function save(
-  before: Record<string, string>,
-  after: Record<string, string>,
-): Promise<{ user: Partial<User> & Choices }> {
-  const now = (await api<AppConfig>('/config')).me as Record<string, unknown> | undefined
-  const body = Object.fromEntries(
-    Object.entries(after).map(([field, value]) => [field, value === before[field] ? (now?.[field] ?? value) : value]),
-  )
-  return api('/me/privacy', { method: 'PATCH', body })
 }
