@@ -80,6 +80,10 @@ export function burning({ secret }: Chat): Pick<NewMessage, 'burn_after' | 'expi
   return secret?.ttl ? { burn_after: secret.ttl, expires_at: seconds() + UNREAD_FOR + secret.ttl } : {}
 }
 
+/** A message answers another one of the same chat. */
+export const answering = (chat: Chat, reply_to = 0): { reply_to?: number } =>
+  messageOf(reply_to)?.chat_id === chat.id ? { reply_to } : {}
+
 export function contentOf(chat: Chat, me: Account, given: Given): Content {
   const { reply_to, ttl, story_id } = given
   if (chat.secret && (given.forward_of || given.forward_src_id))
@@ -91,7 +95,7 @@ export function contentOf(chat: Chat, me: Account, given: Given): Content {
           ...ownContent(chat, me, given),
           ...(given.forward_src_id && { forward: sourceOf(chat, me, readable(me, given.forward_src_id)) }),
         }),
-    ...(reply_to && messageOf(reply_to)?.chat_id === chat.id && { reply_to }),
+    ...answering(chat, reply_to),
     ...(story_id && repliesTo(chat, me, story_id) && { story_id }),
     // A time of its own comes before the chat's timer.
     ...(ttl ? { expires_at: seconds() + ttl } : burning(chat)),

@@ -1,10 +1,10 @@
 // Messages that wait here, sealed as they will be sent, until their time.
 import { accountOf, signedIn } from '../accounts/accounts'
 import { api, done, Refusal } from '../ground/api'
-import { bodyOf, flag, idIn, maybe, text, whole } from '../ground/checks'
+import { bodyOf, flag, id, idIn, maybe, text, whole } from '../ground/checks'
 import { later, now, seconds } from '../ground/clock'
 import { askedChat, chatOf, isSealed, savedChat, type Chat } from './chats'
-import { burning, plainText } from './message-content'
+import { answering, burning, plainText } from './message-content'
 import { mayPost, post } from './message-send'
 import { sentAs, type NewMessage } from './message-records'
 import { tell } from '../ground/realtime'
@@ -33,7 +33,7 @@ function send(one: Scheduled): void {
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
     // The words stand nowhere else any more, and their writer may not even get into that chat.
-    deliver(savedChat(sender.id), { ...message, client_id: undefined })
+    deliver(savedChat(sender.id), { ...message, client_id: undefined, reply_to: undefined })
     const reason = error.message === 'forbidden' ? 'اجازهٔ ارسال در این گفتگو را نداری' : error.message
     const told = `${reason} — متنش در «پیام‌های ذخیره‌شده» است`
     tell(sender.id, 'scheduled:failed', { chat_id: message.chat_id, error: told })
@@ -86,6 +86,7 @@ api.post('/chats/:id/scheduled', async c => {
     text: maybe(text(100_000)),
     send_at: maybe(whole()),
     cid: maybe(text(100)),
+    reply_to: maybe(id),
   })
   // The answer to an earlier request got lost: it has gone since, or waits here and is replaced.
   if (given.cid && sentAs(me.id, given.cid)) return done(c)
@@ -98,12 +99,20 @@ api.post('/chats/:id/scheduled', async c => {
   const before = Object.values(scheduled.list).find(
     ({ message }) => given.cid && message.sender_id === me.id && message.client_id === given.cid,
   )
-  const id = before?.id ?? ++scheduled.last
+  const number = before?.id ?? ++scheduled.last
+  const { send_at, cid: client_id, reply_to } = given
   wait(
-    (scheduled.list[id] = {
-      id,
-      send_at: given.send_at,
-      message: { chat_id: chat.id, sender_id: me.id, type: 'text', client_id: given.cid, ...content },
+    (scheduled.list[number] = {
+      id: number,
+      send_at,
+      message: {
+        chat_id: chat.id,
+        sender_id: me.id,
+        type: 'text',
+        client_id,
+        ...answering(chat, reply_to),
+        ...content,
+      },
     }),
   )
   return done(c)

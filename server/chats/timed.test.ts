@@ -53,7 +53,12 @@ test('a self-destructing text and a scheduled one keep their time over a restart
   expect(
     (await sara.ask(`POST /chats/${chat}/scheduled`, { ...sealed('زود', sara, reza), send_at: await now() })).status,
   ).toBe(400)
-  await sara.ask(`POST /chats/${chat}/scheduled`, { ...sealed('فردا', sara, reza), send_at: (await now()) + 3600 })
+  const reply_to = (await reza.send(chat, sealed('می‌آیی؟', sara, reza))).message!.id
+  await sara.ask(`POST /chats/${chat}/scheduled`, {
+    ...sealed('فردا', sara, reza),
+    send_at: (await now()) + 3600,
+    reply_to,
+  })
   await restart()
   ;[sara, reza] = await Promise.all([sara.reconnected(), reza.reconnected()])
   expect(await sara.ask(`GET /chats/${chat}/scheduled`)).toMatchObject({
@@ -64,7 +69,7 @@ test('a self-destructing text and a scheduled one keep their time over a restart
   expect(await deleted).toEqual({ id, chat_id: chat })
   const arrives = reza.hears('message:new')
   await pass(3600)
-  expect(await arrives).toMatchObject({ message: { sender_id: sara.user.id, text: sealed('فردا').body } })
+  expect(await arrives).toMatchObject({ message: { sender_id: sara.user.id, text: sealed('فردا').body, reply_to } })
 })
 
 test('asked for again under one name it is one message with the latest words and time, and once sent it is done; only its writer sees or deletes it', async () => {

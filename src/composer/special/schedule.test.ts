@@ -6,6 +6,7 @@ import { $ } from '../../core/dom'
 import { html, nodes } from '../../core/markup'
 import { S } from '../../core/state'
 import type { Chat } from '../../chats/types'
+import type { Message } from '../../conversation/types'
 
 test('a message that waits on the server stands in the bar, though the answer to its scheduling got lost', async () => {
   const chat = { id: 4, type: 'channel' } as Chat
@@ -23,10 +24,12 @@ test('a message that waits on the server stands in the bar, though the answer to
     scheduled.push({ id: 5, ...(JSON.parse(body as string) as object) })
     throw new TypeError('cut')
   })
+  S.replyTo = { id: 3 } as Message
   scheduleSheet(chat, 'فردا')
   $('.sheet .sheet-go')!.click()
   await vi.waitFor(() => expect($('#schedBar')?.textContent).toContain('۱ پیام'))
   expect($('.sheet .form-error')!.textContent).toBeTruthy()
+  expect(scheduled).toMatchObject([{ reply_to: 3 }])
 
   $<HTMLTextAreaElement>('.sheet textarea')!.value = 'فردا ساعت هشت'
   $('.sheet .sheet-go')!.click()

@@ -7,9 +7,11 @@ import { tellIn } from '../../core/failures'
 import { dateOf, fmtFullDate, fmtTime } from '../../core/format'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
+import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
+import { clearReply } from '../bars'
 import { askBeforeLeaving } from './ask-before-leaving'
 import { loadScheduledBar } from './scheduled-bar'
 import { giveBack, takeOver } from './vanishing'
@@ -30,6 +32,7 @@ function timeOf(field: string): number {
 
 /** `words` are those that stand in the composer. */
 export function scheduleSheet(chat: Chat, words = ''): void {
+  const answered = S.replyTo
   const now = serverNow() * 1000
   sheet(
     html`
@@ -82,7 +85,8 @@ export function scheduleSheet(chat: Chat, words = ''): void {
             if ('keys' in sealed)
               app.rememberReaders(sealed.keys, chat.id, Date.now() + ((send_at ?? 0) - serverNow()) * 1000)
             try {
-              await api(`/chats/${chat.id}/scheduled`, { method: 'POST', body: { ...sealed, send_at, cid } })
+              const body = { ...sealed, send_at, cid, reply_to: answered?.id }
+              await api(`/chats/${chat.id}/scheduled`, { method: 'POST', body })
             } catch (failure) {
               tellIn(problem, failure)
               failed()
@@ -93,6 +97,7 @@ export function scheduleSheet(chat: Chat, words = ''): void {
             if (panel.isConnected) closeSheet()
             toast('زمان‌بندی شد ⏰')
             takeOver(chat, words)
+            if (answered && S.replyTo === answered) clearReply()
             void loadScheduledBar(chat)
           })
       }
