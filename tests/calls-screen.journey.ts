@@ -147,3 +147,45 @@ test('the bar of a call stays within reach over a story and a profile', async ({
   await page.locator('#callBar #pipEnd').click({ timeout: 5000 })
   await expect(sara.page.locator('#callUI')).toHaveCount(0)
 })
+
+async function write({ page }: Someone, words: string): Promise<void> {
+  await page.getByRole('textbox', { name: 'پیام', exact: true }).fill(words)
+  await page.getByRole('button', { name: 'ارسال' }).click()
+}
+
+test('closed for maintenance: a call keeps its buttons, what comes in behind the notice isn’t read, and the notice goes by itself', async ({
+  browser,
+  server,
+}) => {
+  const [sara, reza] = await two(browser, server)
+  const { page } = sara
+  const closed = (maintenance: boolean): Promise<unknown> =>
+    page.request.post('/_control/settings', { data: { maintenance } })
+  await page.locator('#chCall').click()
+  await button(reza, 'پاسخ').click()
+  await connected(sara, reza)
+  await page.locator('#cMin').click()
+  await reza.page.locator('#cMin').click()
+  await write(sara, 'سلام')
+  await reza.page.locator('[data-chat]').filter({ hasText: 'سلام' }).click()
+
+  await closed(true)
+  const notice = page.locator('#maintScreen')
+  await page.evaluate(() => vesk.app.refreshChats())
+  await expect(notice).toBeVisible()
+  await page.locator('#cbarBack').click()
+  await button(sara, 'پایان').click({ trial: true })
+  await page.locator('#cMin').click()
+  await closed(false)
+  // Messages come in before the notice is known to be over.
+  await page.route('**/api/config', route => route.abort())
+  await write(reza, 'می‌بینی؟')
+  await expect(page.locator('.msg .text')).toContainText(['سلام', 'می‌بینی؟'])
+  await page.waitForTimeout(2000)
+  await expect(notice).toBeVisible()
+  await expect(reza.page.locator('.msg .tick.read')).toHaveCount(0)
+  await page.unroute('**/api/config')
+  await expect(notice).toHaveCount(0, { timeout: 20_000 })
+  await expect(reza.page.locator('.msg').last().locator('.tick.read')).not.toHaveCount(0)
+  await flows(sara)
+})

@@ -148,7 +148,7 @@ announce({
   layers: ['.auth-overlay ~ .sheet-overlay', '.auth-overlay'].map(kind => ({
     place: 'cover',
     reach: 'gate',
-    close: overlay(kind),
+    ...overlay(kind),
   })),
   onStart: dropSentDrafts,
   unsent: async () => (await outboxAll()).length,

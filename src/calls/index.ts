@@ -53,8 +53,8 @@ announce({
   },
   layers: [
     // The lock hides them, and what was typed there.
-    { place: 'call', reach: 'gate', close: overlay('#callAddOv, .call-reply') },
-    { place: 'call', reach: 'lock', close: () => !!room?.leaveCallScreen() },
+    { place: 'call', reach: 'gate', ...overlay('#callAddOv, .call-reply') },
+    { place: 'call', reach: 'lock', isOpen: offered.callFront, close: () => !!room?.leaveCallScreen() },
   ],
   destinations: {
     // A ring's notification was tapped: the server is asked for the ring.

@@ -84,7 +84,7 @@ offer(composer)
 
 announce({
   layers: [
-    { place: 'cover', close: overlay('#mcOv') },
+    { place: 'cover', ...overlay('#mcOv') },
     { place: 'work', close: leaveRecording },
   ],
   onChat: chat => {

@@ -19,6 +19,8 @@ export interface Layer {
   place: (typeof PLACES)[number]
   /** Closes the layer and answers true, or answers false when it isn't there. */
   close(): boolean
+  /** For one that may fill the screen. */
+  isOpen?(): boolean
   /** Can be closed while a gate covers the screen, or even above the app lock. Others are out of reach then. */
   reach?: 'gate' | 'lock'
 }

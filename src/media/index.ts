@@ -58,11 +58,11 @@ offer(media)
 // The chat that a notice leads to would open beneath the photo, and count as read.
 announce({
   late: () => Promise.all([loadDownloads(), viewers.load()]),
-  onChat: overlay('#lightbox'),
+  onChat: overlay('#lightbox').close,
   layers: [
-    { place: 'cover', close: () => !!app._otOpen && ($('#otX')?.click(), true) },
+    { place: 'cover', isOpen: () => !!app._otOpen, close: () => !!app._otOpen && ($('#otX')?.click(), true) },
     // A photo opened from a sheet lies above it.
-    { place: 'sheet', close: overlay('.sheet-overlay ~ #lightbox') },
-    { place: 'viewer', close: overlay('#lightbox') },
+    { place: 'sheet', ...overlay('.sheet-overlay ~ #lightbox') },
+    { place: 'viewer', ...overlay('#lightbox') },
   ],
 })

@@ -1,5 +1,6 @@
 import { announce } from '../core/announce'
 import { offer } from '../core/app'
+import { overlay } from '../core/frame/layers'
 import type { User } from '../core/state'
 import { accountsSheet, edit, openEditProfile } from './late-edit'
 import { closeProfileOverlay } from './profile/close'
@@ -22,7 +23,7 @@ declare module '../core/app' {
 offer(people)
 
 announce({
-  layers: [{ place: 'page', close: closeProfileOverlay }],
+  layers: [{ place: 'page', ...overlay('.profile-screen') }],
   late: () => Promise.all([profiles.load(), edit.load()]),
   events: { 'me:updated': async (me: Partial<User>) => (await edit.load()).ownChangedElsewhere(me) },
   // Whatever else opens, from a notice for example, lies beneath the page.

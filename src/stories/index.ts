@@ -60,8 +60,8 @@ announce({
     $<HTMLElement & { _close?(): void }>('#storyViewer.open')?._close?.()
   },
   layers: [
-    { place: 'menu', close: overlay('.spk') },
-    { place: 'viewer', close: overlay('#storyViewer.open') },
-    { place: 'viewer', close: overlay('#storyCreator') },
+    { place: 'menu', ...overlay('.spk') },
+    { place: 'viewer', ...overlay('#storyViewer.open') },
+    { place: 'viewer', ...overlay('#storyCreator') },
   ],
 })

@@ -217,7 +217,7 @@ test('the maintenance screen leads to the sign-in, which ends in a fresh page: n
   const reload = vi.spyOn(location, 'reload').mockImplementation(() => undefined)
   fakeServer({ '/auth/params': {}, '/login': { user: sara } })
   app.authSheet = authSheet
-  showMaintenance()
+  showMaintenance('', () => Promise.reject(new Error('closed')))
   $('#maintScreen [data-admin]')!.click()
   fill({ a3_user: 'sara', a3_pass: 'secret' })
   send()

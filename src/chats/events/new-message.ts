@@ -7,8 +7,8 @@ import { notify, showMention } from '../notices'
 import { listMessage, refreshChats, refreshChatsSoon } from '../refresh'
 import { stopTyping } from './people'
 import { app } from '../../core/app'
-import { $ } from '../../core/dom'
 import { renderOfflineBar } from '../../core/frame/bars'
+import { chatSeen, screenCovered } from '../../core/frame/layers'
 import { toldBySystem } from '../../core/frame/system-notice'
 import { outside } from '../../core/i18n/lang'
 import { isOffline } from '../../core/net/status'
@@ -38,7 +38,7 @@ async function passOn(message: Message, drawn: Promise<void>): Promise<void> {
   const secret = !!message.enc && !message.enc_key
   if (others && type !== 'channel' && app.opensHere({ id: chatId, secret }))
     S.socket?.emit('message:delivered', { message_id: id })
-  const watched = S.activeChat?.id === chatId && document.hasFocus()
+  const watched = S.activeChat?.id === chatId && chatSeen()
   // The system's notice has a sound of its own.
   if (news && !watched && !isChatMuted(chatId) && !toldBySystem()) Sound.play('received')
 
@@ -52,7 +52,7 @@ async function passOn(message: Message, drawn: Promise<void>): Promise<void> {
   if (news && words._dec && type === 'group' && mentionsMe(words.text)) showMention(chatId, words.sender_name, id)
   await drawn
   // Nothing is read out to strangers in front of a locked phone, nor over somebody's voice in a call.
-  if (news && !document.hidden && !isChatMuted(chatId) && !$('#lockScreen') && !app.inCall())
+  if (news && !document.hidden && !isChatMuted(chatId) && !screenCovered() && !app.inCall())
     hear(`${outside.name(noticeTitle(words))}، ${noticeWords(words)}`)
   if (news && toldBySystem()) notify(words)
   // Only now: while the message was being opened, another chat may have been.

@@ -94,7 +94,7 @@ test.each([
   ['several', () => confirmMediaBatch([file('a'), file('b')])],
 ])('Back asks before it drops the caption of %s', async (_, open) => {
   open()
-  const back = overlay('#mcOv, .sheet-overlay')
+  const back = overlay('#mcOv, .sheet-overlay').close
   const words = $<HTMLTextAreaElement>('textarea')!
   words.value = 'سفر'
   for (const [answer, stays] of [

@@ -46,7 +46,8 @@ export async function init(): Promise<void> {
     // When the page itself is broken, the shell goes back to the build before it. A missing network is no reason for that.
     if (!(reason instanceof ApiError)) return void dispatchEvent(new Event('vesk:broken'))
     otaReady()
-    bootFailScreen()
+    // A closed server has said so itself.
+    if (!$('#maintScreen')) bootFailScreen()
   }
 }
 

@@ -29,10 +29,10 @@ test('an update prompt that a call hides keeps nobody from going back', () => {
 test('one press closes one layer, the uppermost first', () => {
   announce({
     layers: [
-      { place: 'viewer', close: overlay('#lightbox') },
-      { place: 'page', close: overlay('.profile-screen') },
-      { place: 'cover', close: overlay('.auth-overlay') },
-      { place: 'call', close: overlay('#callUI') },
+      { place: 'viewer', ...overlay('#lightbox') },
+      { place: 'page', ...overlay('.profile-screen') },
+      { place: 'cover', ...overlay('.auth-overlay') },
+      { place: 'call', ...overlay('#callUI') },
     ],
   })
   // Put into the page from the lowest to the highest: only their kind may decide, except where one was opened from another.
@@ -73,8 +73,8 @@ test('behind the app lock nothing can be reached but a call', () => {
   const sheet = put('sheet', 'sheet-overlay')
   announce({
     layers: [
-      { place: 'call', reach: 'lock', close: overlay('#callUI') },
-      { place: 'cover', reach: 'gate', close: overlay('.auth-overlay') },
+      { place: 'call', reach: 'lock', ...overlay('#callUI') },
+      { place: 'cover', reach: 'gate', ...overlay('.auth-overlay') },
     ],
   })
   put('signIn', 'auth-overlay')

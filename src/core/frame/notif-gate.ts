@@ -8,7 +8,7 @@ import { NATIVE, plugin, shell, shellOffers } from '../shell'
 import { S, signedIn } from '../state'
 import { busyButton } from '../ui/busy'
 import { I } from '../ui/icons'
-import { holdFocus } from '../ui/layer'
+import { showGate } from '../ui/layer'
 import { closeSheet, sheet } from '../ui/sheet'
 import { toast } from '../ui/toast'
 import { switchTab } from './dock'
@@ -75,7 +75,7 @@ export function showNotifGate(state: Exclude<NotifState, 'on' | ''>): void {
     element(html`
       <div
         id="notifGate"
-        class="gate-ov gate-notif"
+        class="gate-ov below-call"
         role="dialog"
         aria-modal="true"
         aria-labelledby="notifGateTitle"
@@ -93,8 +93,7 @@ export function showNotifGate(state: Exclude<NotifState, 'on' | ''>): void {
     )
   // The pressed button went with the old card.
   if (shown) return gate.focus({ preventScroll: true })
-  document.body.append(gate)
-  holdFocus(gate, gate)
+  showGate(gate)
 }
 
 function permissionCard(name: string, blocked: boolean): Markup {

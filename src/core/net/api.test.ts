@@ -191,6 +191,22 @@ test('maintenance covers the screen once, with the server’s words and nothing 
   expect(reload).toHaveBeenCalledOnce()
 })
 
+test('the maintenance notice goes once the server is open again; an app that had never started does so now', async () => {
+  vi.useFakeTimers()
+  const notice = (): Element | null => document.querySelector('#maintScreen')
+  for (const me of [{ id: 5 } as User, null]) {
+    S.me = me
+    answers(503, '{"maintenance":true}')
+    await failure()
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect([!!notice(), reload.mock.calls.length]).toEqual([true, 0])
+    answers(200, '{}')
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect([!!notice(), reload.mock.calls.length]).toEqual(me ? [false, 0] : [true, 1])
+  }
+  vi.useRealTimers()
+})
+
 test('a build too old to buy gets the update prompt, which tells the reason', async () => {
   const prompt = (app.showUpdateBanner = vi.fn())
   answers(426, '{"update_required":true,"error":"اول به‌روز کن"}')

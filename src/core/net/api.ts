@@ -167,7 +167,7 @@ function refused(status: number, content: unknown, otherLogin: boolean): never {
   if (status === 401 && signedIn() && !otherLogin)
     throw new ApiError(SAY.ended, { status, data, handled: leaveEndedSession() })
   if (status === 503 && data.maintenance) {
-    showMaintenance(said)
+    showMaintenance(said, () => api('/config'))
     throw new ApiError(said || SAY.maintenance, { data })
   }
   if (status === 426 && data.update_required) {

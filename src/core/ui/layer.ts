@@ -1,7 +1,7 @@
 // What lies over the screen keeps the keyboard's focus while it is there, and gives it back whichever way it goes.
 import { keepSecondTap } from './double-taps'
 import { focused, giveBack } from './focus'
-import { $$ } from '../dom'
+import { $, $$ } from '../dom'
 
 /** Runs `then` once the element has left the page, whoever took it away. */
 export function whenGone(layer: Element, then: () => void): void {
@@ -47,6 +47,12 @@ export function holdFocus(layer: HTMLElement, first: HTMLElement): void {
     if (!held.length) document.removeEventListener('keydown', keepInside)
     giveBack(before)
   })
+}
+
+/** Puts a gate before the app. A small call stays above it, with its red button. */
+export function showGate(gate: HTMLElement, first = gate): void {
+  document.body.insertBefore(gate, $('#callBar, #callPip'))
+  holdFocus(gate, first)
 }
 
 const STOPS = 'a[href], button, input, select, textarea, [tabindex], [contenteditable]'

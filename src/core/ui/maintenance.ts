@@ -1,15 +1,21 @@
 import { app } from '../app'
 import { $ } from '../dom'
+import '../frame/gates.css'
 import { element, html } from '../markup'
+import { S } from '../state'
 import { SET_IC } from './icons'
+import { showGate } from './layer'
 import './maintenance.css'
 
-/** Covers everything until the server is back; only a reload leads on, or an admin's login, which ends in one. */
-export function showMaintenance(message?: string): void {
+const LOOK_AGAIN_MS = 10_000
+
+/** Covers the app until the server is open again: `ask` fails as long as it isn't. An admin's login opens it sooner, and ends in a reload. */
+export function showMaintenance(message: string, ask: () => Promise<unknown>): void {
   if ($('#maintScreen')) return
   const screen = element(html`
     <div
       id="maintScreen"
+      class="gate-ov below-call"
       role="alertdialog"
       aria-modal="true"
       aria-labelledby="maintTitle"
@@ -26,6 +32,25 @@ export function showMaintenance(message?: string): void {
   const retry = $('button', screen)!
   retry.addEventListener('click', () => location.reload())
   $('[data-admin]', screen)!.onclick = () => app.authSheet('account', undefined, 'login', { admin: true })
-  document.body.append(screen)
-  retry.focus()
+  showGate(screen, retry)
+  void waitUntilOpen(screen, ask)
+}
+
+async function waitUntilOpen(screen: HTMLElement, ask: () => Promise<unknown>): Promise<void> {
+  let open = false
+  // Who signs in before the notice goes on in a fresh page.
+  while (!open || $('#maintScreen ~ .auth-overlay')) {
+    await new Promise(resolve => {
+      setTimeout(resolve, LOOK_AGAIN_MS)
+    })
+    open = await ask().then(
+      () => true,
+      () => false,
+    )
+  }
+  // The app has never started.
+  if (!S.me) return location.reload()
+  screen.remove()
+  // A closed server has heard nothing, and told nothing: a new connection catches up.
+  S.socket?.disconnect().connect()
 }

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { announce } from '../../core/announce'
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
+import { overlay } from '../../core/frame/layers'
 import { S } from '../../core/state'
 import { openOneTime } from './one-time-viewer'
 import { locked, ME, openChatWith, photo, sealed } from './viewing.fixture'
@@ -47,6 +49,11 @@ test('when its seconds are over it is gone', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   await openOneTime(1)
   vi.advanceTimersByTime(4000)
+  // Nobody sees it behind a call.
+  announce({ layers: [{ place: 'call', ...overlay('#callUI') }] })
+  const call = document.body.appendChild(Object.assign(document.createElement('div'), { id: 'callUI' }))
+  vi.advanceTimersByTime(60_000)
+  call.remove()
   expect([open(), $('.one-time-left')!.textContent]).toEqual([1, '۱'])
   vi.advanceTimersByTime(1000)
   expect([open(), S.messages]).toEqual([0, []])

@@ -5,6 +5,7 @@ import { $ } from '../../core/dom'
 import { Explained, tellFailure } from '../../core/failures'
 import { faNum } from '../../core/format'
 import { element, html } from '../../core/markup'
+import { outOfSight } from '../../core/frame/layers'
 import { api, ApiError } from '../../core/net/api'
 import { mediaPath } from '../../core/safe'
 import { shell, shellOffers } from '../../core/shell'
@@ -57,7 +58,7 @@ async function open(message: Message): Promise<void> {
   try {
     const media = await readable(message, urlOf(file))
     // Whoever has left meanwhile would miss it.
-    if (document.hidden || !S.messages.some(({ id }) => id === message.id)) return
+    if (outOfSight('cover') || !S.messages.some(({ id }) => id === message.id)) return
     const ttl = await spend(message)
     shown = true
     view(message.id, media, Math.max(0, ttl), () => dropUrl(file))
@@ -85,7 +86,7 @@ async function spend({ id, view_ttl = 0 }: Message): Promise<number> {
         setTimeout(resolve, AGAIN_MS)
       })
       // Whoever has left meanwhile would miss it.
-      if (performance.now() - began > ASKED_MS || document.hidden) throw failure
+      if (performance.now() - began > ASKED_MS || outOfSight('cover')) throw failure
     }
   }
 }
@@ -161,6 +162,7 @@ function view(id: number, media: HTMLElement, seconds: number, release: () => vo
   }
   const clock = seconds
     ? setInterval(() => {
+        if (outOfSight('cover')) return
         left--
         paint()
         if (left <= 0) close()

@@ -65,7 +65,6 @@ export function showLockScreen(): void {
 function unlock(screen: HTMLElement): void {
   document.body.classList.remove('app-locked')
   screen.remove()
-  app.readOnReturn()
 }
 
 /** Without words the code isn't wrong, or not known to be. */
