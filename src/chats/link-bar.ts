@@ -3,12 +3,13 @@ import { $ } from '../core/dom'
 import { connBarHeld, sayLink, STAYS_MS, UNSEEN_MS } from '../core/frame/bars'
 import { element, html } from '../core/markup'
 import { syncInhousePush } from '../core/frame/push'
-import { API_ORIGIN, pickApiOrigin, reachableAltOrigin } from '../core/net/origins'
+import { API_ORIGIN, ownAddressAnswers, pickApiOrigin, reachableAltOrigin } from '../core/net/origins'
 import { NATIVE } from '../core/shell'
 import { S, signedIn } from '../core/state'
 
 const LOOK_MS = 2000
-const FIRST_SEARCH_MS = 18_000
+/** With the search itself, which a silent line holds up for six seconds, whoever opens the app has another address within twenty. */
+const FIRST_SEARCH_MS = 10_000
 const NEXT_SEARCH_MS = 30_000
 
 let lost = false
@@ -18,8 +19,13 @@ let other = ''
 let look: ReturnType<typeof setTimeout> | undefined
 let search: ReturnType<typeof setTimeout> | undefined
 
+/** Its address may have been blocked before the app was opened. Until an attempt fails, a link that takes its time is no news. */
+export function linkBegun(): void {
+  linkLost(FIRST_SEARCH_MS)
+}
+
 /** Looks every two seconds while the link is down: nobody else follows the VPN while a chat is on screen. */
-export function linkLost(): void {
+export function linkLost(unseen = UNSEEN_MS): void {
   clearTimeout(look)
   if (!S.socket || S.socket.connected || !signedIn()) return
   const began = !lost
@@ -34,7 +40,7 @@ export function linkLost(): void {
     sayLink('lost')
   }
   offerAddress()
-  look = setTimeout(linkLost, began && lost ? UNSEEN_MS : LOOK_MS)
+  look = setTimeout(linkLost, began && lost ? unseen : LOOK_MS)
 }
 
 export function linkBack(): void {
@@ -68,18 +74,20 @@ async function findWay(): Promise<void> {
     if (API_ORIGIN !== before) syncInhousePush()
     if (over()) return
   } else {
-    const found = await reachableAltOrigin()
+    const [answers, found] = await Promise.all([ownAddressAnswers(), reachableAltOrigin()])
     if (over() || !lost) return
+    said = true
     sayLink('unreached')
-    other = found
+    // On a line that is merely slow, another address is no better.
+    other = answers ? '' : found
     if (other) return offerAddress()
   }
   searchIn(NEXT_SEARCH_MS)
 }
 
-/** Never by itself: the other address is another website, where one has to sign in again. It lies over a section's title, where nothing else is tapped. */
+/** Never by itself: the other address is another website, where one has to sign in again. It lies over a section's title, where nothing else is tapped; on the home over who is signed in, whom nobody changes without the server. */
 function offerAddress(): void {
-  const head = $('#mainView > .screen-head')
+  const head = $('#mainView > .screen-head, .home-bar')
   if (!other || !head || $('#cbAlt', head)) return
   const button = element(html`
     <button id="cbAlt">

@@ -133,6 +133,15 @@ test('the strip shows an outage once, turns green for a moment and goes', () => 
   expect(strips()).toEqual([])
 })
 
+test('a first attempt that fails is told, one that takes its time is none', () => {
+  const link = open()
+  vi.advanceTimersByTime(5000)
+  expect(strips()).toEqual([])
+  link.hear('connect_error', new Error('xhr poll error'))
+  vi.advanceTimersByTime(1000)
+  expect(strips()).toEqual([WAITING])
+})
+
 test('a link that the server closed tries once more, and one that this page closed says nothing', () => {
   const link = open()
   link.hear('connect')
@@ -269,20 +278,23 @@ test('nobody stays "online" while the link is down, and after it only who is', a
   expect([...S.onlineSet]).toEqual([5])
 })
 
-test('after 18 seconds another address is looked for and offered', async () => {
+test.each<[string, string, (link: FakeLink) => void, boolean]>([
+  ['offered', 'was blocked before the app was opened', () => {}, false],
+  ['offered', 'is blocked under the open app', link => link.hear('disconnect', 'transport close'), false],
+  ['not offered', 'merely answers slowly', () => {}, true],
+])('another address is %s where the own one %s', async (offered, _, begin, answers) => {
   vi.stubGlobal('isSecureContext', true)
+  vi.stubGlobal('fetch', async (url: string) => (answers || url.startsWith('https:') ? Response.json({}) : unreached()))
   const link = open()
-  link.hear('disconnect', 'transport close')
-  await vi.advanceTimersByTimeAsync(17_900)
-  expect(strips()).toEqual([WAITING])
-  await vi.advanceTimersByTimeAsync(200)
+  begin(link)
+  await vi.advanceTimersByTimeAsync(11_000)
   expect(strips()).toEqual(['اتصال به سرور برقرار نمی‌شود — دوباره تلاش می‌کنیم…'])
   S.accessOrigins = ['https://other.example']
   await vi.advanceTimersByTimeAsync(30_000)
   const head = $('#app')!.appendChild(Object.assign(document.createElement('main'), { id: 'mainView' }))
   head.append(Object.assign(document.createElement('header'), { className: 'screen-head' }))
   await vi.advanceTimersByTimeAsync(2000)
-  expect(head.textContent).toBe('اتصال به سرور برقرار نمی‌شود رفتن به نشانیِ جایگزین')
+  expect(head.textContent).toBe(offered === 'offered' ? 'اتصال به سرور برقرار نمی‌شود رفتن به نشانیِ جایگزین' : '')
   link.hear('connect')
   expect(head.textContent).toBe('')
   head.remove()

@@ -1,7 +1,7 @@
 // The one connection to the server's event channel, and what each connection sets going.
 import { io } from 'socket.io-client'
 import type { RealtimeLink } from './types'
-import { linkBack, linkLost } from './link-bar'
+import { linkBack, linkBegun, linkLost } from './link-bar'
 import { giveUpLink, heardSince, timeToSend, unwatchLink, watchAttempt, watchLink } from './link-watch'
 import { serverEvents } from './events'
 import { nobodyOnline } from './events/people'
@@ -40,6 +40,7 @@ export function connectSocket(): void {
     auth: give => give(handshake()),
   })
   S.socket = link
+  linkBegun()
   watchAttempt(link)
   link.io.on('reconnect_attempt', () => {
     // An app that has opened from its copy finds out only later which of the addresses answers.
@@ -63,6 +64,7 @@ export function connectSocket(): void {
     // The library never closes an attempt that timed out, and browsers open one web socket to an address at a time: no later one would ever open.
     if (message === 'timeout') giveUpLink(link)
     if (message === 'unauthorized') leaveEndedSession()
+    setTimeout(linkLost, UNSEEN_MS)
   })
   for (const [event, handle] of [...serverEvents, ...announcedAs('events').flatMap(events => Object.entries(events))])
     link.on(event, async (payload: unknown) => {
@@ -175,5 +177,5 @@ function followPage(): void {
   addEventListener('pagehide', () => {
     if (S.socket) presenceBeacon('away')
   })
-  document.addEventListener('vesk:vpn', linkLost)
+  document.addEventListener('vesk:vpn', () => linkLost())
 }

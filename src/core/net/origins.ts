@@ -58,11 +58,13 @@ export function setApiOrigin(origin: string): void {
   for (const leave of awaited.reads) leave()
 }
 
+const isServer = (answer: Response): boolean => answer.ok && !isPage(answer)
+
 /** Takes the first candidate that answers; when none does, as in an outage, the one that did before it. */
 export async function pickApiOrigin(): Promise<void> {
   if (!NATIVE) return setApiOrigin('')
   API_ORIGINS.push(...altOrigins().filter(origin => !API_ORIGINS.includes(origin)))
-  const answered = await firstToAnswer(API_ORIGINS, {}, answer => answer.ok && !isPage(answer))
+  const answered = await firstToAnswer(API_ORIGINS, {}, isServer)
   if (answered) deviceMemory.set(ANSWERED, answered)
   setApiOrigin(answered ?? lastToAnswer())
   mirrorNativeToSW()
@@ -74,6 +76,11 @@ export async function reachableAltOrigin(): Promise<string> {
   if (!origins.length || !isSecureContext) return ''
   // Any answer proves that the way is open, also one that this page may not read.
   return (await firstToAnswer(origins, { mode: 'no-cors', credentials: 'omit', cache: 'no-store' }, () => true)) ?? ''
+}
+
+/** Whether the server answers at the page's own address: neither a filter nor a gateway in its place. */
+export async function ownAddressAnswers(): Promise<boolean> {
+  return (await firstToAnswer([''], { method: 'HEAD', cache: 'no-store' }, isServer)) !== undefined
 }
 
 async function firstToAnswer(
