@@ -76,5 +76,4 @@ offer({
 
 announce({
   sections: { chats: { draw: view => messenger.into(view, () => app.switchTab('chat')), anyArea: true } },
-  destinations: { openChat: async (id: number | string) => (await messenger.bring()).openChat(Number(id)) },
 })

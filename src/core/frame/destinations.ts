@@ -1,10 +1,14 @@
 // Opens what a notification or an address leads to.
 import { announce, announcedNamed } from '../announce'
+import { app } from '../app'
 
 /** The screen stays as it is when it can't be opened. */
 export async function follow(message: string, value: string | number): Promise<void> {
+  const way = (): ((value: never) => unknown) | undefined => announcedNamed('destinations', message)
   try {
-    await announcedNamed('destinations', message)?.(value as never)
+    // Those of the messenger come with it, behind the first screen.
+    if (!way()) await app.messenger()
+    await way()?.(value as never)
   } catch (reason) {
     console.warn(`[way] ${message}`, reason)
   }

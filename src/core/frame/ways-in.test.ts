@@ -82,20 +82,23 @@ test('whoever invited somebody is remembered also when the link opens the shell'
   expect([location.hash, deviceMemory.get('referral')]).toEqual(['', 'sara'])
 })
 
-test('a notification that was tapped while the page still started leads to its place once the first screen stands', async () => {
+test('a notification that was tapped while the page still started leads to its place once the first screen stands and its room is there', async () => {
   const worker = new EventTarget()
   vi.stubGlobal('navigator', { serviceWorker: worker })
   vi.resetModules()
   const own = await import('../announce')
   const { listenToWorker } = await import('./destinations')
+  const { app: late } = await import('../app')
   own.announce({ destinations: { openChat: (id: number) => opened.push(`chat ${id}`) } })
+  late.messenger = async () =>
+    own.announce({ destinations: { openMention: (place: string) => opened.push(`mention ${place}`) } })
   listenToWorker()
-  worker.dispatchEvent(new MessageEvent('message', { data: { openChat: 5 } }))
+  worker.dispatchEvent(new MessageEvent('message', { data: { openChat: 5, openMention: '5:9' } }))
   await vi.advanceTimersByTimeAsync(0)
   expect(opened).toEqual([])
   own.tell('onSection', 'home', document.body)
   await vi.advanceTimersByTimeAsync(0)
-  expect(opened).toEqual(['chat 5'])
+  expect(opened).toEqual(['chat 5', 'mention 5:9'])
 })
 
 test("only the service's own links stay in the app", () => {
