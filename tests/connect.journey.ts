@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import type { ShellSim } from '../shell/shell'
 import { expect, test } from './helpers/journey'
+import { buyPlan, signUp } from './helpers/people'
 import type { OwnServer } from './helpers/server'
 
 declare const shellSim: ShellSim
@@ -8,14 +9,18 @@ declare const shellSim: ShellSim
 // A worker would hide the answers that a journey changes.
 test.use({ serviceWorkers: 'block' })
 
-/** Sara opens the app on her phone. */
-async function openPhone(page: Page, server: OwnServer, engine: 1 | 2 = 2): Promise<void> {
+async function saraSignsIn(page: Page): Promise<string> {
   const answer = await page.request.post('/api/login', { data: { username: 'sara', password: 'vesk-demo' } })
-  const { token } = (await answer.json()) as { token: string }
+  return ((await answer.json()) as { token: string }).token
+}
+
+/** Sara opens the app on her phone, or whose login it is. */
+async function openPhone(page: Page, server: OwnServer, engine: 1 | 2 = 2, login?: string): Promise<void> {
+  const token = login ?? (await saraSignsIn(page))
   await page.addInitScript(
-    ([login, kind]) => {
+    ([known, kind]) => {
       if (localStorage.getItem('vesk_tok')) return
-      localStorage.setItem('vesk_tok', login)
+      localStorage.setItem('vesk_tok', known)
       localStorage.setItem('contacts_synced', '1')
       localStorage.setItem('shell-sim', '{"notifications":"granted"}')
       localStorage.setItem('shell-sim-tunnel', JSON.stringify({ engine: kind }))
@@ -97,6 +102,30 @@ test('another service: the old tunnel still goes down while the new one is diall
     'connecting',
     'connected',
   ])
+})
+
+test('the volume is used up while connected: another plan is bought, stands there by its name, and is ready after a tap', async ({
+  page,
+  server,
+  context,
+}) => {
+  const { token } = await signUp(context, 300_000)
+  const first = await buyPlan(page)
+  await openPhone(page, server, 2, token)
+  await globe(page).click()
+  await allow(page)
+  await connected(page)
+  await page.request.post('/_control/services', { data: { id: first.id, used_percent: 100 } })
+  await page.reload()
+  await expect(page.locator('.quota .main')).toContainText('تمدید')
+
+  const second = await buyPlan(page)
+  await page.reload()
+  await expect(page.locator('.quota')).toContainText(second.note)
+  await expect(page.locator('.home-switch')).not.toContainText('تمدید')
+  await page.getByRole('button', { name: 'قطعِ اتصال' }).click()
+  await expect(page.locator('.service-pill')).toContainText(second.note)
+  await expect(globe(page)).toHaveAccessibleName('اتصال')
 })
 
 test('the older engine: the page measures; what the core refuses is told, with what support needs', async ({

@@ -1,5 +1,5 @@
 import { expect, test } from './helpers/journey'
-import { signUp } from './helpers/people'
+import { buyPlan, signUp } from './helpers/people'
 import { installApp } from './helpers/worker'
 
 test('a guest in a browser taps the globe: an account, a test service, and the way to a VPN app', async ({
@@ -57,28 +57,29 @@ test('without the server the service and its link are still there, the balance i
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(sub_url)
 })
 
-test('a service that runs out says so, and the next one is a tap away', async ({ page, server }) => {
-  const signIn = await page.request.post('/api/login', { data: { username: 'sara', password: 'vesk-demo' } })
-  expect(signIn.ok()).toBe(true)
-  const { services } = (await (await page.request.get('/api/services')).json()) as {
-    services: { id: number; note: string }[]
-  }
-  // Earlier journeys may have bought some without a name.
-  const newest = services[0]!
-  const next = services.find(({ id, note }) => note && id !== newest.id)!
-  await page.request.post(`${server.address}/_control/services`, { data: { id: newest.id, used_percent: 100 } })
-  const measured = page.waitForResponse(answer => answer.url().endsWith(`/api/services/${newest.id}`))
+test('a service that is used up makes room for an older one that works; a renewal is offered once none does', async ({
+  page,
+  context,
+  server,
+}) => {
+  await signUp(context, 300_000)
+  const [first, second] = [await buyPlan(page), await buyPlan(page)]
+  const useUp = (id: number): Promise<unknown> =>
+    page.request.post(`${server.address}/_control/services`, { data: { id, used_percent: 100 } })
+  await useUp(second.id)
   await page.goto('/')
-  await measured
+  await expect(page.locator('.service-pill')).toContainText(first.note)
+  await expect(page.locator('.power')).toHaveAttribute('data-state', 'idle')
+  await page.locator('.service-pill').click()
+  const drawer = page.getByRole('dialog', { name: 'سرویس‌های من' })
+  await expect(drawer.locator('.ended')).toContainText(second.note)
+  await page.keyboard.press('Escape')
+
+  await useUp(first.id)
+  await page.reload()
   await expect(page.locator('.power')).toHaveAttribute('data-state', 'exhausted')
   await expect(page.locator('.quota')).toContainText('حجم تمام شد')
-
-  await page.locator('.service-pill').click()
-  await page.getByRole('dialog', { name: 'سرویس‌های من' }).getByRole('button', { name: next.note }).click()
-  await expect(page.locator('.power')).toHaveAttribute('data-state', 'idle')
-  await page.reload()
-  await expect(page.locator('.service-pill')).toContainText(next.note)
-  await page.request.post(`${server.address}/_control/services`, { data: { id: newest.id, used_percent: 24 } })
+  await expect(page.locator('.quota .main')).toContainText('تمدید')
 })
 
 test('the home moves for a few beats, and then the phone rests', async ({ page }) => {

@@ -29,6 +29,8 @@ export interface Service {
   is_test?: boolean
   auto_renew?: boolean
   gb_left?: number
+  /** The VPN panel's own word on the volume, from `readService`. */
+  used_up?: boolean | undefined
   /** What a renewal buys, where more was added since. */
   plan?: { gb: number; days: number }
 }
@@ -151,9 +153,11 @@ export const renewsKey = (id: number): string => `renews:${id}`
 /** Always from the server: what is left is never shown from a copy. The links stay on this device, for when the server is out of reach. */
 export async function readService(id: number): Promise<ServiceAnswer> {
   const answer = await api<ServiceAnswer>(`/services/${id}`)
-  if (answer.live) void saveLinks(id, answer.live)
+  const { service, live } = answer
+  if (live) void saveLinks(id, live)
+  if (service) service.used_up = live ? live.totalGB > 0 && live.used >= live.totalGB : undefined
   // Some servers' lists don't say whether a service renews itself, and in a shutdown the globe needs to know.
-  deviceMemory.set(renewsKey(id), answer.service?.auto_renew ? '1' : '')
+  deviceMemory.set(renewsKey(id), service?.auto_renew ? '1' : '')
   return answer
 }
 
@@ -234,11 +238,6 @@ export function quotaOf(service: Service, live: ServiceLive): Quota {
   if (!total) return { total: 0, left: null, fraction: 1 }
   const left = Math.max(0, total - gbOf(live.used || 0))
   return { total, left, fraction: Math.min(1, left / total) }
-}
-
-/** It has ended, is switched off, or its volume is used up: nothing connects with it. */
-export function isDead(service: Service, live: ServiceLive | null | undefined): boolean {
-  return !isAlive(service) || (!!live && live.totalGB > 0 && quotaOf(service, live).left === 0)
 }
 
 /** Time to renew: little volume or few days left. A test account has no more than a day from the start. */

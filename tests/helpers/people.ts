@@ -11,7 +11,10 @@ let count = 0
 export const PASSWORD = 'a long password'
 
 /** A new person, signed in to this context as far as the server knows; the page learns of it when it loads. `money` lies in the wallet. */
-export async function signUp(context: BrowserContext, money = 0): Promise<{ username: string; id: number }> {
+export async function signUp(
+  context: BrowserContext,
+  money = 0,
+): Promise<{ username: string; id: number; token: string }> {
   const bonus = (signup_bonus: number): Promise<unknown> =>
     context.request.post('/_control/settings', { data: { signup_bonus } })
   if (money) await bonus(money)
@@ -26,8 +29,21 @@ export async function signUp(context: BrowserContext, money = 0): Promise<{ user
   })
   if (money) await bonus(0)
   expect(answer.ok(), await answer.text()).toBe(true)
-  const { user } = (await answer.json()) as { user: { id: number } }
-  return { username, id: user.id }
+  const { user, token } = (await answer.json()) as { user: { id: number }; token: string }
+  return { username, id: user.id, token }
+}
+
+/** Whoever is signed in buys a plan of 20 GB. */
+export async function buyPlan({ request }: Page): Promise<{ id: number; note: string }> {
+  const name = `plan_${Date.now().toString(36)}_${count++}`
+  const { plans } = (await (await request.get('/api/plans')).json()) as {
+    plans: { id: number; gb: number; service_type: string }[]
+  }
+  const { id } = plans.find(({ gb, service_type }) => gb === 20 && service_type === 'regular')!
+  const order = await request.post('/api/orders', { data: { plan_id: id, custom_name: name, order_key: name } })
+  expect(order.ok(), await order.text()).toBe(true)
+  return ((await (await request.get('/api/services')).json()) as { services: { id: number; note: string }[] })
+    .services[0]!
 }
 
 /** The account's key is open and the realtime link is up. */

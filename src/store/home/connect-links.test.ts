@@ -27,9 +27,9 @@ const live: ServiceLive = {
 }
 
 test.each<[string, Partial<Service>, Partial<ServiceLive>, string]>([
-  ['has ended', { status: 'expired' }, {}, 'تمدیدش کن'],
-  ['ended while the app stood open', { expiry_at: 1000 }, {}, 'تمدیدش کن'],
-  ['has no volume left', {}, { used: 10 * GB }, 'تمدیدش کن'],
+  ['has ended', { status: 'expired' }, {}, 'این سرویس تمام شده'],
+  ['ended while the app stood open', { expiry_at: 1000 }, {}, 'این سرویس تمام شده'],
+  ['has no volume left', {}, { used: 10 * GB }, 'این سرویس تمام شده'],
   ['was a test and is used up', { is_test: true }, { used: 10 * GB }, 'تستت تمام شد'],
   ['is switched off', { status: 'disabled' }, {}, 'غیرفعال'],
 ])(

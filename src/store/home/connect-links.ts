@@ -1,19 +1,17 @@
 // The links with which a service is connected, from the server or, when it is out of reach, from this device.
 import { app } from '../../core/app'
 import { Explained, wordsOf } from '../../core/failures'
-import { works } from './choose-service'
-import {
-  isDead,
-  isGone,
-  readService,
-  savedLinks,
-  type Service,
-  type ServiceAnswer,
-  type ServiceLinks,
-} from '../records'
+import { works } from './situation'
+import { isGone, readService, savedLinks, type Service, type ServiceAnswer, type ServiceLinks } from '../records'
 
-/** Paid back or deleted: it can't be renewed. */
-export const GONE = 'این سرویس دیگر کار نمی‌کند'
+const GONE = 'این سرویس دیگر کار نمی‌کند'
+/** Why nothing connects with a service; one that was paid back or deleted can't be renewed. */
+export function whyOver(service: Service | undefined): string {
+  if (!service || service.status === 'refunded') return GONE
+  if (service.status === 'disabled') return 'این سرویس غیرفعال است'
+  return service.is_test ? 'اکانتِ تستت تمام شد' : 'این سرویس تمام شده'
+}
+
 const NONE = 'کانفیگی برای این سرویس پیدا نشد'
 /** In a shutdown the server takes requests and never answers. Nobody waits longer for it whose links are here. */
 const PATIENCE_MS = 4000
@@ -48,17 +46,7 @@ export async function connectLinks(id: number): Promise<ServiceLinks> {
     if (isGone(failure)) throw new ServiceEnded(GONE)
     if (!saved) throw new NoLinks(wordsOf(failure, ''), app.vpnNoServerAnswer(failure))
   }
-  if (answer?.service && isDead(answer.service, answer.live)) {
-    const { status, is_test } = answer.service
-    if (status === 'refunded') throw new ServiceEnded(GONE)
-    throw new ServiceEnded(
-      status === 'disabled'
-        ? 'این سرویس غیرفعال است'
-        : is_test
-          ? 'اکانتِ تستت تمام شد'
-          : 'این سرویس تمام شده — تمدیدش کن',
-    )
-  }
+  if (answer?.service && !works(answer.service)) throw new ServiceEnded(whyOver(answer.service))
   if (answer?.live?.links?.length) return answer.live
   if (saved) return saved
   // An empty list is the server's word on it, and the VPN client has its own for that.

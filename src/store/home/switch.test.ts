@@ -222,7 +222,7 @@ test.each([
 )
 
 test.each<[string, Partial<Service>, string]>([
-  ['ended', { status: 'expired' }, 'این سرویس تمام شده — تمدیدش کن'],
+  ['ended', { status: 'expired' }, 'این سرویس تمام شده'],
   ['paid back', { status: 'refunded' }, 'این سرویس دیگر کار نمی‌کند'],
 ])('the service under the tunnel was %s: no other one stands there as connected', async (_, end, words) => {
   const phone = engine()
@@ -232,28 +232,37 @@ test.each<[string, Partial<Service>, string]>([
   phone.phase = 'connected'
   answers = {}
   await home([service(2, end), service(1)])
-  expect([$('.power-second')!.textContent, $('.quota')!.textContent]).toEqual([
+  // The one that works is named, and nobody is told to pay.
+  expect([$('.power-second')!.textContent, $('.quota')!.textContent, $('[data-do="renew"]')]).toEqual([
     words,
-    expect.stringContaining('تمام شد'),
+    expect.stringContaining('no1'),
+    null,
   ])
   $('.globe')!.click()
   await settled()
   expect([HOME.state, pill()]).toEqual(['idle', expect.stringContaining('no1')])
 })
 
-test('a free test runs out under its tunnel: whoever has bought a service since is led to that, not to the store', async () => {
-  const phone = engine()
-  const trial = service(1, { is_test: true })
-  await home([trial])
-  $('.globe')!.click()
-  await settled()
-  phone.phase = 'connected'
-  answers = { '/services/1': { service: trial, live: live({ used: 10 * GB }) } }
-  await home([service(2), trial])
-  expect([$('.power-second')!.textContent, !!$('[data-do="store"]')]).toEqual(['اکانتِ تستت تمام شد', false])
-  $('.globe')!.click()
-  expect(pill()).toContain('no2')
-})
+test.each([
+  ['a free test', true, 'اکانتِ تستت تمام شد'],
+  ['a service', false, 'این سرویس تمام شده'],
+])(
+  '%s is used up under its tunnel: whoever has bought another since is led to that, not to a payment',
+  async (_, is_test, words) => {
+    const phone = engine()
+    const first = service(1, { is_test })
+    await home([first])
+    $('.globe')!.click()
+    await settled()
+    phone.phase = 'connected'
+    answers = { '/services/1': { service: first, live: live({ used: 10 * GB }) } }
+    await home([service(2), first])
+    expect([$('.power-second')!.textContent, $('[data-do="store"], [data-do="renew"]')]).toEqual([words, null])
+    $('.globe')!.click()
+    await settled()
+    expect([HOME.state, pill()]).toEqual(['idle', expect.stringContaining('no2')])
+  },
+)
 
 test("a service that the server no longer knows isn't connected from the device's links; a filter's page says nothing of it", async () => {
   await saveLinks(1, live({ links: ['kept'] }))
@@ -562,24 +571,6 @@ test('without a tunnel engine a tap copies the subscription link; without a link
   $('.globe')!.click()
   await settled()
   expect([copied.mock.calls.length, $('.toast')!.textContent]).toEqual([1, 'لینک اتصال این سرویس در دسترس نیست'])
-})
-
-test('what was used up makes room for the service that was bought since, in a list as under a tunnel', async () => {
-  localStorage.setItem('vesk_svc', '1')
-  const used = service(1, { gb_left: 0 })
-  answers['/services/1'] = { service: used, live: live({ used: 10 * GB }) }
-  await home([service(2), used])
-  expect([HOME.state, pill()]).toEqual(['idle', expect.stringContaining('no2')])
-
-  localStorage.clear()
-  S.me = { ...S.me!, id: ++me }
-  engine('connected')
-  await home([used])
-  await home([service(2), used])
-  expect(pill()).toContain('no1')
-  $('.globe')!.click()
-  await settled()
-  expect([HOME.state, pill()]).toEqual(['idle', expect.stringContaining('no2')])
 })
 
 test('what was bought while another service is in use can be connected in a shutdown, too', async () => {

@@ -16,23 +16,24 @@ import { isHasty } from '../../core/ui/double-taps'
 import { toast } from '../../core/ui/toast'
 import { connectLinks, keepLinks, ServiceEnded } from './connect-links'
 import { shop } from '../late-shop'
-import { isDead, isGone, readCatalog, readService, readTestAccount, type ServiceList } from '../records'
-import { paint, paintPill, switchHtml } from './switch-face'
+import { isGone, readCatalog, readService, readTestAccount, type Service, type ServiceList } from '../records'
+import type { SwitchState } from './situation'
+import { paint, switchHtml } from './switch-face'
 import {
-  activeService,
   CHECKING,
-  choose,
-  decide,
   endTunnel,
   hasEngine,
   held,
-  liveFigures,
   noteRun,
+  owner,
+  pick,
+  situation,
+  takeServices,
   tunnel,
   type Tunnel,
 } from './switch-state'
+import { rowOf, type Deed } from './switch-table'
 
-const CHOICE = 'vesk_svc'
 const ASKED_FOR_NOTICES = 'notif_before_connect'
 const TICK_MS = 1000
 const TICKS_TO_RELOAD = 60
@@ -44,10 +45,7 @@ let host: HTMLElement | null = null
 const onScreen = (): boolean => !!host?.isConnected
 
 function repaint(now?: Tunnel): void {
-  decide()
-  if (!onScreen()) return
-  paintPill(host!)
-  paint(host!, now)
+  if (onScreen()) paint(host!, now)
 }
 
 /** Hangs the switch into the home screen. */
@@ -62,7 +60,7 @@ function mount(view: HTMLElement): void {
     if (detail) tappedAt = timeStamp
     if (isSecond) return
     const button = (target as Element).closest<HTMLButtonElement>('[data-do]')
-    if (button) DOES[button.dataset.do!]!(button)
+    if (button) DOES[button.dataset.do as keyof typeof DOES](button)
   }
   wireSplit(host)
   follow()
@@ -71,18 +69,47 @@ function mount(view: HTMLElement): void {
   void refresh()
 }
 
-const DOES: Record<string, (button: HTMLButtonElement) => void> = {
-  tap: () => void tap(),
+/** What the buttons do, and by the table the globe. */
+const DOES: Record<Deed | 'tap' | 'services' | 'retry' | 'renew', (button: HTMLButtonElement) => void> = {
+  tap,
+  signIn: () => app.authSheet('account', () => void shop.task('connectNewcomer')(refresh, repaint)),
+  early: () => void tapEarly(),
+  connect: () => void connect(situation().service!),
+  copy: () => void copyConfig(situation().service!.id),
+  end: () => {
+    endTunnel()
+    repaint()
+    // What the tunnel has used up makes room for one that works.
+    if (situation().service?.id !== held.live?.id) void loadCard()
+  },
+  // The tap was meant to connect, and does so with the answer.
+  ask: button =>
+    void openSheet(id => {
+      void select(id)
+      tap(button)
+    }),
+  nothing: () => {
+    /* it is being done */
+  },
   services: () => void openSheet(),
   retry: () => void refresh(),
   store: () => switchTab('store'),
-  configs: toConfigs,
+  configs: () => {
+    // A service that has ended is only listed there under "all".
+    if (situation().state === 'exhausted') S.cfgFilter = 'all'
+    switchTab('myconfigs')
+  },
   renew: button => {
-    const service = activeService()
+    const { service } = situation()
     if (service)
       void busyButton(button, '', () => app.renewSheet(service.id, service.service_type ?? 'regular', service))
     else switchTab('store')
   },
+}
+
+function tap(globe: HTMLButtonElement): void {
+  // While a free test is being looked for, only people without a service have to wait.
+  if (!held.fetching || held.fetching === CHECKING) DOES[rowOf(situation(), tunnel()).tap](globe)
 }
 
 function wireSplit(root: HTMLElement): void {
@@ -118,7 +145,7 @@ function follow(): void {
     // Servers fall silent for one phone when its service has ended.
     searching = /searching|weak/.test(tunnel()?.phase ?? '') ? searching + 1 : 0
     if (searching % TICKS_TO_ASK === 1) void loadCard()
-    if (held.state === 'connected' && ++connected % TICKS_TO_RELOAD === 0) void loadLive()
+    if (situation().state === 'connected' && ++connected % TICKS_TO_RELOAD === 0) void loadLive()
   }, TICK_MS)
   stopFollowing = () => {
     clearInterval(ticker)
@@ -157,25 +184,23 @@ function thaw(root: HTMLElement): void {
 /** The device's copy first, so that nobody waits for a silent server to see the own services. */
 async function refresh(): Promise<void> {
   if (S.guest) return repaint()
-  decide()
-  const { owner } = held
+  const me = owner()
   let measured = 0
   try {
     await swr<ServiceList>('/services', ({ services }, { stale, at }) => {
       // Another page may have read a newer list.
-      if (held.owner !== owner || (stale && held.services && at <= held.at)) return
+      if (owner() !== me || (stale && held.services && at <= held.at)) return
       held.at = at
-      // What was paid back can't be renewed: its owner needs a new one.
-      held.services = services.filter(({ status }) => status !== 'refunded')
       held.unread = false
-      held.activeId = choose(held.services, 0, Number(deviceMemory.get(CHOICE)))
+      takeServices(services)
       repaint()
-      if (held.activeId && held.activeId !== measured) void loadCard()
-      measured = held.activeId
-      if (!stale) void keepLinks(held.services.filter(({ id }) => id !== measured))
+      const { id = 0 } = situation().service ?? {}
+      if (id && id !== measured) void loadCard()
+      measured = id
+      if (!stale) void keepLinks(held.services!.filter(one => one.id !== measured))
       if (!tappedEarly) return
       tappedEarly = false
-      if (onScreen()) void tap()
+      if (onScreen()) tap($('.globe', host!)!)
     })
   } catch {
     // What was known still is.
@@ -184,7 +209,7 @@ async function refresh(): Promise<void> {
   }
   void loadCheapest()
   // The store then begins with the free test.
-  if (held.state === 'empty' && !S.testInfo)
+  if (situation().state === 'empty' && !S.testInfo)
     readTestAccount().catch(() => {
       /* it asks itself */
     })
@@ -193,7 +218,7 @@ async function refresh(): Promise<void> {
 /** What is left, and what the renewal costs that the card then calls for: its sums come with their room. */
 async function loadCard(): Promise<void> {
   await loadLive()
-  const service = activeService()
+  const { service } = situation()
   if (!service || !onScreen() || !$('.is-low', host!)) return
   try {
     held.renewal = { id: service.id, price: await (await shop.load()).renewalCost(service) }
@@ -204,9 +229,10 @@ async function loadCard(): Promise<void> {
 }
 
 async function loadLive(): Promise<void> {
-  const id = held.activeId
-  const { owner } = held
+  const me = owner()
+  const id = situation().service?.id
   if (!id) return
+  const isOther = (): boolean => owner() !== me || situation().service?.id !== id
   // A silent server holds back only the figures, not what the service's own record says.
   let isOut = false
   const answer = await whileSilent(
@@ -215,23 +241,22 @@ async function loadLive(): Promise<void> {
       return null
     }),
     () => {
-      if (held.activeId !== id || held.owner !== owner || held.live?.id === id) return
+      if (isOther() || held.live?.id === id) return
       held.live = { id, figures: null }
       repaint()
     },
   )
   // Another service was picked meanwhile, or another account.
-  if (held.activeId !== id || held.owner !== owner) return
-  if (isOut || answer?.service?.status === 'refunded') {
-    held.services = held.services!.filter(service => service.id !== id)
-    repaint()
-    return loadLive()
-  }
+  if (isOther()) return
   const known = held.live?.id === id ? held.live.figures : null
   held.live = { id, figures: answer ? answer.live : known }
-  if (answer?.service && held.services)
-    held.services = held.services.map(service => (service.id === id ? { ...service, ...answer.service, id } : service))
+  held.services = held.services!.flatMap(one => {
+    if (one.id !== id) return one
+    return isOut || answer?.service?.status === 'refunded' ? [] : { ...one, ...answer?.service, id }
+  })
   repaint()
+  // It is used up or gone, and another one works.
+  if (isOther()) return loadLive()
 }
 
 /** For the line that says from which price there are services; looked up once. */
@@ -251,56 +276,30 @@ async function loadCheapest(): Promise<void> {
   }
 }
 
-/** Makes the switch act on another service. */
+/** Makes the switch act on this service from now on. */
 async function select(id: number): Promise<void> {
-  if (id === held.activeId || !held.services?.some(service => service.id === id)) return
+  const isOther = situation().service?.id !== id
+  pick(id)
   // Two tunnels are never up at once.
-  if (tunnel()?.state) endTunnel()
-  held.activeId = id
-  deviceMemory.set(CHOICE, String(id))
+  if (isOther && tunnel()?.state) endTunnel()
   repaint()
-  await loadCard()
+  if (isOther) await loadCard()
 }
 
-/** Opens the page of services. A service that has ended is only listed there under "all". */
-function toConfigs(): void {
-  if (held.state === 'exhausted') S.cfgFilter = 'all'
-  switchTab('myconfigs')
-}
-
-function openSheet(): Promise<void> {
-  return shop.task('servicesSheet')(id => void select(id))
+function openSheet(then = (id: number): void => void select(id)): Promise<void> {
+  return shop.task('servicesSheet')(then)
 }
 
 /** However often it was tapped before the services were known, that is one wish, and done as soon as they are. */
 let tappedEarly = false
 
-async function tap(): Promise<void> {
-  // While a free test is being looked for, only people without a service have to wait.
-  if (held.fetching && (held.fetching !== CHECKING || held.state === 'empty')) return
-  if (held.state === 'guest') return app.authSheet('account', () => void shop.task('connectNewcomer')(refresh, repaint))
-  if (held.state === 'exhausted' && activeService()?.status === 'disabled') return toConfigs()
-  if (held.state === 'empty' || held.state === 'exhausted') return switchTab('store')
-  if (held.state === 'connecting' || tunnel()?.state) {
-    endTunnel()
-    const service = activeService()
-    // What the tunnel has used up makes room for the one that was bought since.
-    if (service && isDead(service, liveFigures())) held.activeId = 0
-    repaint()
-    return service?.id === held.activeId ? undefined : loadCard()
-  }
-  if (!held.services) {
-    tappedEarly = true
-    await refresh()
-    tappedEarly = false
-    return
-  }
-  const service = activeService()
-  if (!service) return switchTab('store')
-  return hasEngine() ? connect(service.id, service.note) : copyConfig(service.id)
+async function tapEarly(): Promise<void> {
+  tappedEarly = true
+  await refresh()
+  tappedEarly = false
 }
 
-async function connect(serviceId: number, name = ''): Promise<void> {
+async function connect({ id: serviceId, note }: Service): Promise<void> {
   noteRun(serviceId)
   if (!deviceMemory.get(ASKED_FOR_NOTICES)) {
     deviceMemory.set(ASKED_FOR_NOTICES, '1')
@@ -309,7 +308,7 @@ async function connect(serviceId: number, name = ''): Promise<void> {
     })
   }
   try {
-    await app.VPN!.connect(() => connectLinks(serviceId), name, undefined, { serviceId })
+    await app.VPN!.connect(() => connectLinks(serviceId), note, undefined, { serviceId })
   } catch (failure) {
     const words = wordsOf(failure, 'اتصال ناموفق')
     repaint()
@@ -364,7 +363,7 @@ export const HOME = {
   refresh,
   openSheet,
   liveFor: connectLinks,
-  get state(): typeof held.state {
-    return held.state
+  get state(): SwitchState {
+    return situation().state
   },
 }

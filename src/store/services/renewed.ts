@@ -15,6 +15,7 @@ function renewed(service: Service, { mode, gb = 0, days = 0 }: RenewalChoice): S
     status: 'active',
     gb: adds ? service.gb + gb : gb,
     gb_left: adds ? (service.gb_left ?? 0) + gb : gb,
+    used_up: false,
     expiry_at: end ? end + days * DAY : null,
   }
 }

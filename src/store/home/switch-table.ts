@@ -1,0 +1,140 @@
+// For each situation: what stands there, what a tap on the globe does, and what the card under it offers.
+import { app } from '../../core/app'
+import { IS_EN } from '../../core/build'
+import { html, NOTHING, type Markup } from '../../core/markup'
+import { S } from '../../core/state'
+import { whyOver } from './connect-links'
+import {
+  elsewhereCard,
+  emptyCard,
+  endedCard,
+  goneCard,
+  quotaHtml,
+  quotaSkeleton,
+  replacedCard,
+  unpickedCard,
+  unreadCard,
+} from './quota-card'
+import type { Situation } from './situation'
+import { held, liveFigures, type Tunnel } from './switch-state'
+import { connected, connecting, statusText } from './tunnel-words'
+
+export interface Words {
+  status: string
+  second?: Markup | string | undefined
+  third?: Markup | string
+}
+
+/** What a tap on the globe may do; `switch.ts` does it. */
+export type Deed = 'signIn' | 'connect' | 'copy' | 'end' | 'store' | 'configs' | 'ask' | 'early' | 'nothing'
+
+interface Row extends Words {
+  tap: Deed
+  /** The tap in words, for who doesn't see the globe. */
+  does: string
+  card: Markup
+}
+
+const CONNECT = IS_EN ? 'Connect' : 'اتصال'
+const TO_STORE = { tap: 'store', does: 'خرید سرویس' } as const
+
+/** How long the switch says that the link was copied. */
+const COPIED_MS = 4000
+
+/** A service that works, or will as soon as its owner is known. */
+function onward({ engine }: Situation, now: Tunnel | undefined): Omit<Row, 'card'> {
+  if (engine)
+    return {
+      status: statusText(now),
+      third: (now?.error && app.vpnReason(now.error).slice(0, 90)) || 'آماده — برای اتصال بزن',
+      tap: 'connect',
+      does: CONNECT,
+    }
+  const words =
+    Date.now() - held.copiedAt < COPIED_MS
+      ? { status: 'کپی شد', third: 'حالا در برنامهٔ VPN بازش کن' }
+      : { status: 'کپی کانفیگ', third: 'کانفیگ را بگیر و در برنامهٔ VPN بگذار' }
+  return { ...words, tap: 'copy', does: 'کپی کانفیگ' }
+}
+
+function quota({ service, next }: Situation): Markup {
+  const live = liveFigures(service!.id)
+  return live === undefined ? quotaSkeleton() : quotaHtml(service!, live, !!next)
+}
+
+type Fill = (at: Situation, now: Tunnel | undefined) => Row
+
+const ROWS: Record<Situation['name'], Fill> = {
+  guest: ({ engine }) => {
+    const [status, does, title, line] = engine
+      ? ['متصل شو', CONNECT, 'اینترنتِ آزاد، با یک لمس', 'ثبت‌نام چند ثانیه است — بعدش مستقیم وصل می‌شوی']
+      : [
+          'لینکِ اتصال بگیر',
+          'لینکِ اتصال بگیر',
+          'اینترنتِ آزاد، در برنامهٔ VPN خودت',
+          'ثبت‌نام چند ثانیه است — بعدش لینکِ اتصالت آماده است',
+        ]
+    const third = html`
+      <b>${S.ui?.hero_title || title}</b>
+      <span>${S.ui?.hero_sub || line}</span>
+    `
+    return { status, third, tap: 'signIn', does, card: NOTHING }
+  },
+  reading: (at, now) => ({ ...onward(at, now), tap: 'early', card: quotaSkeleton() }),
+  unread: (at, now) => ({ ...onward(at, now), tap: 'early', card: unreadCard() }),
+  // Nobody is told to buy while a test account is being made.
+  preparing: () => ({
+    status: 'چند لحظه…',
+    second: held.fetching,
+    tap: 'nothing',
+    does: 'چند لحظه…',
+    card: quotaSkeleton(),
+  }),
+  empty: () => ({
+    ...TO_STORE,
+    status: 'خرید سرویس',
+    second: 'برای وصل شدن یک سرویس لازم داری',
+    card: emptyCard(),
+  }),
+  unpicked: () => ({
+    status: 'انتخاب سرویس',
+    tap: 'ask',
+    does: 'انتخاب سرویس',
+    card: unpickedCard(),
+  }),
+  ready: (at, now) => ({ ...onward(at, now), card: quota(at) }),
+  // Switched off is not used up: nobody should pay for a renewal to get it back.
+  paused: at => ({
+    status: 'غیرفعال',
+    second: whyOver(at.service),
+    tap: 'configs',
+    does: 'کانفیگ‌های من',
+    card: quota(at),
+  }),
+  testOver: ({ service }) => ({ ...TO_STORE, status: 'تمام شد', second: whyOver(service), card: endedCard(service) }),
+  over: at => ({
+    ...TO_STORE,
+    status: 'تمام شد',
+    second: 'این سرویس تمام شده — تمدیدش کن',
+    card: liveFigures(at.service!.id) ? quota(at) : endedCard(at.service),
+  }),
+  replaced: ({ service, next }) => ({
+    ...TO_STORE,
+    status: 'تمام شد',
+    second: whyOver(service),
+    card: replacedCard(next),
+  }),
+  gone: () => ({ ...TO_STORE, status: 'تمام شد', second: whyOver(undefined), card: goneCard() }),
+  elsewhere: (at, now) => ({ ...onward(at, now), card: elsewhereCard() }),
+}
+
+/** What the switch is at this moment; `tone` chooses its colour. */
+export function rowOf(at: Situation, now: Tunnel | undefined): Row & { tone: string } {
+  const row = ROWS[at.name](at, now)
+  const tone = (at.engine && now && app.vpnStatusLine(now).tone) || ''
+  if (at.state !== 'connected' && at.state !== 'connecting') return { ...row, tone: at.state === 'idle' ? tone : '' }
+  const end = { tap: 'end', does: at.state === 'connected' ? 'قطعِ اتصال' : 'لغوِ اتصال' } as const
+  // Whatever the engine still hopes: the service under its tunnel is over, and only a tap ends the tunnel.
+  if (at.isOver) return { ...row, ...end, third: 'برای قطع بزن', tone: 'bad' }
+  return { ...row, ...end, ...(at.state === 'connected' ? connected : connecting)(now, at), tone }
+}
