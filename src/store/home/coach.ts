@@ -4,6 +4,7 @@ import { $ } from '../../core/dom'
 import { flowOn } from '../../core/frame/startup-cards'
 import { element, html } from '../../core/markup'
 import { S } from '../../core/state'
+import { situation } from './switch-state'
 
 const RETRY_MS = 120
 const TRIES = 30
@@ -32,7 +33,10 @@ export function homeCoach(
 function place(done: () => void, tries: number): void {
   const target = $('.power .globe') ?? $('.power')
   const box = target?.getBoundingClientRect()
-  if (S.tab === 'home' && box?.width) return point(target!, box, done)
+  const { name, state } = situation()
+  // Over a running tunnel the tap would end it, and before the new service is known it leads to the store.
+  const connects = name === 'ready' && state === 'idle'
+  if (S.tab === 'home' && box?.width && connects) return point(target!, box, done)
   if (tries > 1) setTimeout(() => place(done, tries - 1), RETRY_MS)
   else done()
 }

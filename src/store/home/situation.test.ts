@@ -36,7 +36,7 @@ test.each<[string, Service[] | null, Partial<Known>, Seen]>([
   ['a free test', [service(1, trial)], {}, ['ready', 1]],
   ['a free test that is used up', [service(1, { ...trial, ...usedUp })], {}, ['testOver', 1]],
   ['bought over the free test', [service(2), service(1, trial)], {}, ['ready', 2, 1]],
-  ['the same while the test is connected', [service(2), service(1, trial)], runsOn(1), ['ready', 1, 2]],
+  ['the same while the test is connected', [service(2), service(1, trial)], runsOn(1), ['outgrown', 1, 2]],
   ['one that is switched off', [service(1, paused)], {}, ['paused', 1]],
   ['switched off and used up', [service(1, { ...paused, ...usedUp })], {}, ['over', 1]],
   ['one that has ended', [service(1, ended)], {}, ['over', 1]],

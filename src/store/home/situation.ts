@@ -18,6 +18,8 @@ const MEANS = {
   paused: 'exhausted',
   testOver: 'exhausted',
   over: 'exhausted',
+  /** A free test is connected, and a bought service waits for its turn. */
+  outgrown: 'idle',
   /** The running tunnel's service is over, and another one works. */
   replaced: 'exhausted',
   /** It was paid back or deleted, and none works. */
@@ -93,7 +95,7 @@ function nameIt(known: Known): Pick<Situation, 'name' | 'service' | 'next'> {
   if (!works(service)) return { name: isPaused(service) ? 'paused' : service.is_test ? 'testOver' : 'over', service }
   if (isUnpicked && !carried) return { name: 'unpicked' }
   const next = known.reseller ? undefined : services.find(one => one !== service && works(one))
-  return { name: 'ready', service, next }
+  return { name: carried?.is_test && next ? 'outgrown' : 'ready', service, next }
 }
 
 export function situationOf(known: Known): Situation {

@@ -118,6 +118,7 @@ const ROWS: Record<Situation['name'], Fill> = {
     second: 'این سرویس تمام شده — تمدیدش کن',
     card: liveFigures(at.service!.id) ? quota(at) : endedCard(at.service),
   }),
+  outgrown: (at, now) => ({ ...onward(at, now), card: replacedCard(at.next) }),
   replaced: ({ service, next }) => ({
     ...TO_STORE,
     status: 'تمام شد',

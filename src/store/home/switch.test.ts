@@ -7,6 +7,7 @@ import { element, html } from '../../core/markup'
 import { api, ApiError } from '../../core/net/api'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { GUEST_ME, S } from '../../core/state'
+import { homeCoach } from './coach'
 import { connectLinks, ServiceEnded } from './connect-links'
 import { readService, savedLinks, saveLinks, type Service, type ServiceLive } from '../records'
 import { forgetUsage } from '../services/usage'
@@ -263,6 +264,25 @@ test.each([
     expect([HOME.state, pill()]).toEqual(['idle', expect.stringContaining('no2')])
   },
 )
+
+test('after a purchase the globe is pointed at only where a tap on it connects', async () => {
+  const phone = engine()
+  S.tab = 'home'
+  await home([service(1, { is_test: true })])
+  vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect').mockReturnValue(new DOMRect(100, 200, 190, 190))
+  homeCoach()
+  expect($('.coach-bubble')!.textContent).toContain('VPN')
+  $('.coach')!.remove()
+  $('.globe')!.click()
+  await settled()
+  phone.phase = 'connected'
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  const done = vi.fn()
+  homeCoach(done)
+  await vi.advanceTimersByTimeAsync(5000)
+  vi.useRealTimers()
+  expect([done.mock.calls.length, $('.coach')]).toEqual([1, null])
+})
 
 test("a service that the server no longer knows isn't connected from the device's links; a filter's page says nothing of it", async () => {
   await saveLinks(1, live({ links: ['kept'] }))
