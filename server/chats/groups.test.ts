@@ -118,6 +118,9 @@ test('members hear what they may; a group, photo or removal that is asked for ag
   expect(await told).toMatchObject({ chat_id: id, members_can_post: false, members_can_media: true })
   expect(await owner.ask(`GET /chats/${id}`)).toMatchObject({ chat: { slowmode: 30, members_can_media: true } })
   expect(await member.send(id, sealed('x', owner))).toEqual({ error: 'forbidden' })
+  const raised = member.hears('chat:updated')
+  await owner.ask(`PATCH /chats/${id}/members/${member.user.id}`, { role: 'admin' })
+  expect(await raised).toEqual({ chat_id: id, my_role: 'admin' })
 
   const photo = new FormData()
   photo.append('avatar', new File(['a mountain'], 'avatar.jpg', { type: 'image/jpeg' }))

@@ -113,6 +113,8 @@ api.patch('/chats/:id/members/:user', async c => {
   const { role } = await bodyOf(c, { role: oneOf('admin', 'member') })
   if (chat.members[me.id]!.role !== 'owner') throw new Refusal('فقط سازندهٔ گفتگو مدیر تعیین می‌کند', 403)
   chat.members[person.id]!.role = role
+  // Their field for writing comes or goes.
+  tell(person.id, 'chat:updated', { chat_id: chat.id, my_role: role })
   return done(c)
 })
 

@@ -181,7 +181,7 @@ async function publish(found: Chat[], at: number): Promise<void> {
   renderNav()
 }
 
-/** What has become of the open chat: whoever was away has missed it, and nobody is told that they were made a manager, or are none any more. */
+/** What has become of the open chat. */
 export function takeNews(told?: Partial<Chat>): void {
   const open = S.activeChat
   if (!open || !told) return

@@ -16,6 +16,7 @@ const CHANGING = [
   'is_public',
   'members_can_post',
   'members_can_media',
+  'my_role',
 ] as const satisfies (keyof Chat)[]
 
 export function updated({ chat_id, ...told }: { chat_id: number } & Partial<Chat>): void {

@@ -152,7 +152,7 @@ test('one that was only taken from one’s own list comes back as the same chat'
 
 test('a chat’s new name comes in, but never another number or kind', async () => {
   open(5)
-  await server('chat:updated', { chat_id: 5, title: 'رضا ۲', id: 3, type: 'channel', my_role: 'owner', peer_id: 9 })
+  await server('chat:updated', { chat_id: 5, title: 'رضا ۲', id: 3, type: 'channel', peer_id: 9 })
   expect(S.activeChat).toMatchObject({ id: 5, type: 'private', title: 'رضا ۲', peer_id: REZA })
 })
 
