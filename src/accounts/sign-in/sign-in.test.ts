@@ -19,7 +19,8 @@ vi.mock('../keys/account-key', () => ({ e2eeSetup: vi.fn(), upgradeAccount: vi.f
 
 const sara = { id: 7, username: 'sara', display_name: 'سارا', role: 'user' } as User
 const fill = (fields: Record<string, string>): void => {
-  for (const [id, value] of Object.entries(fields)) Object.assign($(`#${id}`)!, { value })
+  for (const [id, value] of Object.entries(fields))
+    Object.assign($(`#${id}`)!, { value }).dispatchEvent(new Event('input', { bubbles: true }))
 }
 const send = (): void => {
   $('.auth-overlay form')!.dispatchEvent(new Event('submit', { cancelable: true }))
@@ -70,6 +71,16 @@ test('a guest registers, with one request however often it is tapped, and goes o
   requireAuth('buy', wanted)
   // By an invitation that was opened days ago.
   deviceMemory.set('referral', 'reza')
+  fill(RIGHT)
+  // Whoever goes back and comes again finds what they typed, but for the password.
+  $('[data-close]')!.click()
+  await vi.waitFor(() => expect($('.auth-overlay')).toBeNull())
+  requireAuth('buy', wanted)
+  expect(['a3_name', 'a3_phone', 'a3_pass'].map(id => $<HTMLInputElement>(`#${id}`)!.value)).toEqual([
+    RIGHT.a3_name,
+    RIGHT.a3_phone,
+    '',
+  ])
   // The way over the other side keeps what was wanted, and what was typed.
   fill(RIGHT)
   $('[data-side="login"]')!.click()

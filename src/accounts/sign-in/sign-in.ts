@@ -27,10 +27,11 @@ export interface AuthOptions {
   swap?: boolean
   /** The administrators' door of the download page: opens where everybody else has to install the app. */
   admin?: boolean
-  /** What was typed on the other side, by field. */
-  typed?: Record<string, string>
 }
 type Side = 'login' | 'register'
+
+/** What was typed, by field, until somebody is signed in: for the other side, and for whoever has left the screen and comes back. */
+const typedFields = new Map<string, string>()
 
 /** Runs the callback for whoever is signed in; a guest registers or signs in first. */
 export function requireAuth<T>(reason: string, callback: () => T): T | undefined {
@@ -79,8 +80,11 @@ export function authSheet(reason: string, callback?: () => void, mode?: string, 
   document.body.append(layer)
   for (const old of before) old.remove()
   const form = $<HTMLFormElement>('form', layer)!
-  const fields = $$<HTMLInputElement>('input, select', form)
-  for (const field of fields) field.value = options.typed?.[field.id] ?? field.value
+  // A password stays for the other side only.
+  if (!before.some(old => $('[data-side]', old)))
+    for (const secret of ['a3_pass', 'a3_code']) typedFields.delete(secret)
+  for (const field of $$<HTMLInputElement>('input, select', form))
+    field.value = typedFields.get(field.id) ?? field.value
   holdFocus(layer, form)
   setTimeout(() => {
     // Whoever is quicker is typing already.
@@ -92,22 +96,19 @@ export function authSheet(reason: string, callback?: () => void, mode?: string, 
     if (!pressed) return
     const other = pressed.dataset.side
     if ('close' in pressed.dataset) closeAuthSheet()
-    else if (other && other !== side) {
-      const typed = Object.fromEntries(fields.map(({ id, value }) => [id, value]))
-      authSheet(reason, callback, other, {
-        ...options,
-        note: undefined,
-        swap: true,
-        typed: { ...options.typed, ...typed },
-      })
-    } else if ('forgot' in pressed.dataset) void app.renderAuth('forgot')
+    else if (other && other !== side) authSheet(reason, callback, other, { ...options, note: undefined, swap: true })
+    else if ('forgot' in pressed.dataset) void app.renderAuth('forgot')
     else if ('terms' in pressed.dataset) void recovery.task('termsSheet')()
   }
   wirePasswordFields(form)
   if (side === 'register') adviseWhileTyping(form)
 
   const button = $<HTMLButtonElement>('.button.main', form)!
-  form.oninput = ({ target }) => boxOf(target as Element).classList.remove('is-bad')
+  form.oninput = ({ target }) => {
+    const { id, value } = target as HTMLInputElement
+    typedFields.set(id, value)
+    boxOf(target as Element).classList.remove('is-bad')
+  }
   form.onsubmit = event => {
     event.preventDefault()
     if (!button.disabled) void submit(form, button, side, callback)
@@ -273,6 +274,7 @@ async function submit(
       } else say(wordsOf(failure))
       return
     }
+    typedFields.clear()
     await enterAccount(entry, username, password, callback)
     if (side === 'register') greetNewcomer()
   })

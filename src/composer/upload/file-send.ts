@@ -355,7 +355,8 @@ function failed(send: Send, failure: unknown): void {
   if (failure instanceof NoKeys) return stopped(send, app.noKeysText(chat), app.peerHasNoKey(chat) ? 'refused' : 'link')
   const refusal = failure instanceof UploadError && !failure.net && isPersian(failure.message)
   if (!(failure instanceof UploadError)) console.error('[upload]', failure)
-  stopped(send, refusal ? failure.message + AGAIN : SAY.failed, refusal ? 'refused' : 'link')
+  if (refusal) stopped(send, failure.message + AGAIN, 'refused')
+  else stopped(send, S.socket?.connected ? SAY.failed : wordsOfWait({ for: 'link', until: Infinity }), 'link')
 }
 
 /** What it waits for: the link, the server's own time, or the user. */
