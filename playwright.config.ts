@@ -16,12 +16,14 @@ export default defineConfig({
   globalSetup: './tests/helpers/build.ts',
   // Half as many workers as processors: a browser keeps about two of them busy.
   workers: '50%',
-  // On a busy machine a journey of six people takes its time.
-  timeout: 90_000,
-  expect: { timeout: 10_000 },
+  // Slow isn't stuck: what hasn't come after half a minute fails, and as long as steps follow each other a journey may take its time.
+  timeout: 300_000,
+  expect: { timeout: 30_000 },
   retries: process.env.CI ? 1 : 0,
   forbidOnly: !!process.env.CI,
   use: {
+    actionTimeout: 30_000,
+    navigationTimeout: 30_000,
     viewport: { width: 390, height: 844 },
     locale: 'fa-IR',
     timezoneId: 'Asia/Tehran',

@@ -53,7 +53,7 @@ function journeys(): Count[] {
   if (CHROMIUM) {
     return Object.entries(JOURNEYS).map(([name, which]) =>
       run(
-        [...PLAYWRIGHT, ...which, '--reporter=list,json'],
+        [...PLAYWRIGHT, ...which, '--reporter=list,json', `--output=${REPORTS}/${name}`],
         `${REPORTS}/${name}.json`,
         ({ stats }: { stats: { expected: number; flaky: number; unexpected: number; skipped: number } }) => ({
           passed: stats.expected + stats.flaky,

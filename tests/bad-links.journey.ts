@@ -48,7 +48,6 @@ test('a link that falls to 100 kbit/s: the voice stays whole and near, the pictu
   browser,
   server,
 }) => {
-  test.setTimeout(120_000)
   const [sara, reza] = await two(browser, server)
   await Promise.all([behind(sara), behind(reza)])
   await sara.page.locator('#chVideo').click()

@@ -185,7 +185,7 @@ test('closed for maintenance: a call keeps its buttons, what comes in behind the
   await expect(notice).toBeVisible()
   await expect(reza.page.locator('.msg .tick.read')).toHaveCount(0)
   await page.unroute('**/api/config')
-  await expect(notice).toHaveCount(0, { timeout: 20_000 })
+  await expect(notice).toHaveCount(0)
   await expect(reza.page.locator('.msg').last().locator('.tick.read')).not.toHaveCount(0)
   await flows(sara)
 })

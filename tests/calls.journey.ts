@@ -73,7 +73,6 @@ test('a third person joins without a gap in the sound, and leaves; a sixth finds
   server,
 }) => {
   // Six people, each with a browser's whole app.
-  test.slow()
   const [sara, reza] = await two(browser, server)
   const mina = await caller(browser, server)
   await chatOf(sara, mina)
@@ -189,7 +188,7 @@ test('two who dial each other at once, with double taps, end up in one call', as
       }, id as number),
     ),
   )
-  await Promise.any([sara, reza].map(one => button(one, 'پاسخ').click({ timeout: 15_000 })))
+  await Promise.any([sara, reza].map(one => button(one, 'پاسخ').click()))
   await connected(sara, reza)
   await button(sara, 'پایان').click()
   for (const { page } of [sara, reza]) await expect(page.locator('#callUI')).toHaveCount(0)
@@ -324,6 +323,6 @@ test("a call that was ended without a network doesn't hold the others when the a
   await sara.page.close()
   await server.up()
   await next.goto('/')
-  await expect(reza.page.locator('#callUI')).toHaveCount(0, { timeout: 15_000 })
+  await expect(reza.page.locator('#callUI')).toHaveCount(0)
   await expect(reza.page.locator('[data-chat]').filter({ hasText: 'تماس صوتی' })).toBeVisible()
 })

@@ -37,7 +37,7 @@ const status = (page: Page) => page.locator('.power-status')
 const allow = (page: Page) =>
   page.getByRole('dialog', { name: 'درخواستِ اتصال' }).getByRole('button', { name: 'تأیید' }).click()
 /** Measuring and dialling take their time. */
-const connected = (page: Page) => expect(status(page)).toHaveText('وصل هستی', { timeout: 15_000 })
+const connected = (page: Page) => expect(status(page)).toHaveText('وصل هستی')
 const called = (page: Page, name: string) =>
   page.evaluate(member => shellSim.calls.filter(call => call.name === member).length, name)
 

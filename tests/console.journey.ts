@@ -18,7 +18,7 @@ test('what a customer does reaches the staff: the count rises by itself, and the
   const waiting = page.locator('[data-tool="aTopups"] .tag')
   const before = await waiting.textContent()
   await customer.request.post('/api/wallet/topup', { data: { amount: 123_000, method: 'card' } })
-  await expect(waiting).not.toHaveText(before!, { timeout: 10_000 })
+  await expect(waiting).not.toHaveText(before!)
 
   await page.getByRole('tab', { name: 'سیستم' }).click()
   await page.locator('#aActivity').click()

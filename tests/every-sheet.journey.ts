@@ -550,7 +550,7 @@ async function signedIn(page: Page, username: string, language: string): Promise
   return walk
 }
 
-test.describe.configure({ mode: 'parallel', timeout: 180_000 })
+test.describe.configure({ mode: 'parallel' })
 test.use({
   viewport: { width: 360, height: 740 },
   contextOptions: { reducedMotion: 'reduce' },

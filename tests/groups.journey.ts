@@ -11,9 +11,7 @@ declare const vesk: {
   }
 }
 
-test.beforeEach(() => {
-  test.slow()
-})
+test.beforeEach(() => {})
 
 type Person = Awaited<ReturnType<typeof reader>>
 
@@ -80,7 +78,7 @@ test("slow mode holds a member's second text in this chat only, and the sheet re
   await expect.poll(() => arrived(saved.chat.id)).toBe(1)
   await owner.page.keyboard.press('Escape')
   await owner.page.keyboard.press('Escape')
-  await expect(owner.page.locator('.msg .text', { hasText: 'دومی' })).toBeVisible({ timeout: 20_000 })
+  await expect(owner.page.locator('.msg .text', { hasText: 'دومی' })).toBeVisible()
 })
 
 test('managers decide who writes, who comes in and who goes; a member finds none of their tools', async ({

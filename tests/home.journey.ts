@@ -89,7 +89,7 @@ test('the home moves for a few beats, and then the phone rests', async ({ page }
   const moving = (): Promise<number> =>
     page.evaluate(() => document.getAnimations().filter(({ playState }) => playState === 'running').length)
   await expect.poll(moving).toBeGreaterThan(0)
-  await expect.poll(moving, { timeout: 20_000 }).toBe(0)
+  await expect.poll(moving).toBe(0)
 })
 
 test('on a narrow phone the price of a renewal stays inside the card', async ({ browser, server }) => {

@@ -14,9 +14,7 @@ declare const vesk: {
   uiConfirm(words: string): Promise<boolean>
 }
 
-test.beforeEach(() => {
-  test.slow()
-})
+test.beforeEach(() => {})
 
 async function setCode(page: Page, code: string): Promise<void> {
   await page.evaluate(() => vesk.switchTab('profile'))

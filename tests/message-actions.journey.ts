@@ -47,7 +47,6 @@ async function press(page: Page, words: string): Promise<void> {
 }
 
 test('a word three pages back is found, and only the device knows what was looked for', async ({ browser, server }) => {
-  test.slow()
   const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
   const chat = await chatOf(ann, ben)
   const { page } = ann
@@ -84,7 +83,6 @@ test('a message deleted for both is gone everywhere, on both devices, without a 
   browser,
   server,
 }) => {
-  test.slow()
   const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
   const chat = await chatOf(ann, ben)
   await say(ann.page, chat, 'می‌ماند')
@@ -118,10 +116,10 @@ test('a message deleted for both is gone everywhere, on both devices, without a 
     await page.locator('#mainView').waitFor()
     await page.evaluate(() => vesk.enterChatArea())
     await open(page, chat)
-    await expect(row(page, 'می‌ماند')).toHaveCount(2, { timeout: 20_000 })
+    await expect(row(page, 'می‌ماند')).toHaveCount(2)
     await page.evaluate(() => vesk.app.openChatSearch(vesk.S.activeChat!))
     await page.locator('#csInput').fill('راز')
-    await expect(page.locator('#csCount')).toHaveText('بدون نتیجه', { timeout: 20_000 })
+    await expect(page.locator('#csCount')).toHaveText('بدون نتیجه')
     expect(await page.locator('body').textContent()).not.toContain('رازِ من')
   }
 })
@@ -130,7 +128,6 @@ test('a deletion without a network survives a reload, and reaches both sides onc
   browser,
   server,
 }) => {
-  test.slow()
   const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
   const chat = await chatOf(ann, ben)
   await say(ann.page, chat, 'رازِ من')
@@ -148,7 +145,7 @@ test('a deletion without a network survives a reload, and reaches both sides onc
   await ann.page.reload()
   await ann.page.context().setOffline(false)
   await server.up()
-  await expect(row(ben.page, 'رازِ من')).toHaveCount(0, { timeout: 30_000 })
+  await expect(row(ben.page, 'رازِ من')).toHaveCount(0)
 })
 
 test('by touch several messages go on to another chat, sealed and once; Back leads out step by step', async ({
@@ -156,7 +153,6 @@ test('by touch several messages go on to another chat, sealed and once; Back lea
   server,
   request,
 }) => {
-  test.slow()
   const ann = await reader(browser, server, { hasTouch: true, isMobile: true, viewport: { width: 360, height: 740 } })
   const [ben, cem] = [await reader(browser, server), await reader(browser, server)]
   const [from, to] = [await chatOf(ann, ben), await chatOf(ann, cem)]
@@ -183,7 +179,7 @@ test('by touch several messages go on to another chat, sealed and once; Back lea
   const target = (await page.locator(`[data-target="${to}"]`).boundingBox())!
   await page.touchscreen.tap(target.x + 40, target.y + 20)
   await page.touchscreen.tap(target.x + 40, target.y + 20)
-  await expect(page.locator('.toast')).toContainText('فوروارد شد', { timeout: 10_000 })
+  await expect(page.locator('.toast')).toContainText('فوروارد شد')
   await expect(page.locator('#messages .msg')).toContainText(['یکمین خبر', 'سومین خبر'])
   await open(cem.page, to)
   await expect(cem.page.locator('#messages .msg')).toContainText(['یکمین خبر', 'سومین خبر'])
@@ -228,7 +224,6 @@ test('the keyboard edits, likes and copies; the draft waits, and without a netwo
   browser,
   server,
 }) => {
-  test.slow()
   const [ann, ben] = [
     await reader(browser, server, { permissions: ['notifications', 'clipboard-read', 'clipboard-write'] }),
     await reader(browser, server),

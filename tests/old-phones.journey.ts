@@ -34,7 +34,7 @@ async function tap(page: Page, selector: string, words = ''): Promise<void> {
 
 const seen = (page: Page, words: string): Promise<unknown> =>
   page
-    .waitForFunction(text => document.body.innerText.includes(text), words, { timeout: 15_000 })
+    .waitForFunction(text => document.body.innerText.includes(text), words)
     .catch(() => {
       throw new Error(`Nowhere: ${words}`)
     })
@@ -51,7 +51,6 @@ for (const version of Object.keys(OLD_BROWSERS)) {
   }) => {
     const program = oldBrowser(version)
     test.skip(!process.env.CI && !existsSync(program), 'Only CI needs it: node scripts/run.mjs scripts/old-browsers.ts')
-    test.slow()
     // These old builds often don't start beside a busy graphics process.
     const old = await chromium.launch({ executablePath: program, args: ['--disable-gpu'] })
     try {

@@ -55,10 +55,10 @@ test('a file that no longer fits leads to the paid tier, which is bought once ov
     await route.abort()
   })
   await page.locator('[data-pay]').dblclick()
-  await expect(page.locator('.sheet')).toHaveCount(0, { timeout: 15_000 })
+  await expect(page.locator('.sheet')).toHaveCount(0)
   await page.evaluate(id => vesk.app.openChat(id), notes)
   await page.getByRole('button', { name: 'ارسالِ دوباره' }).click()
-  await expect(page.locator('[data-file]')).toBeVisible({ timeout: 15_000 })
+  await expect(page.locator('[data-file]')).toBeVisible()
   const { balance } = (await (await api.get('/api/wallet')).json()) as { balance: number }
   expect(balance).toBe(401_000)
 

@@ -36,7 +36,6 @@ test('a recovery code brings account and messages back in a new browser, though 
   server,
   request,
 }) => {
-  test.slow()
   const [owner, friend] = await Promise.all([reader(browser, server), reader(browser, server)])
   const chat = await chatOf(friend, owner)
   await friend.page.locator(`[data-chat="${chat}"]`).click()
@@ -155,7 +154,6 @@ test('a newcomer makes a code without being asked for the password; later only w
   page,
   request,
 }) => {
-  test.slow()
   const username = await register(page)
   await page.getByRole('button', { name: 'ساختنِ کد' }).click()
   await page.getByRole('button', { name: 'ساختِ کدِ بازیابی' }).click()

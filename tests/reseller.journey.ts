@@ -26,7 +26,7 @@ test('somebody applies, becomes a reseller and buys a batch whose answer is lost
     await route.abort()
   })
   await page.locator('[data-pay]').dblclick()
-  await expect(page.locator('.toast')).toContainText('۲ کانفیگ ساخته شد', { timeout: 15_000 })
+  await expect(page.locator('.toast')).toContainText('۲ کانفیگ ساخته شد')
   const { services } = (await (await api.get('/api/services')).json()) as { services: object[] }
   expect(services).toHaveLength(2)
   await expect(page.locator('.service')).toHaveCount(2)

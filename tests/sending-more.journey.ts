@@ -51,7 +51,6 @@ test('a sticker is picked, and who gets it finds its pack, keeps it and answers 
   browser,
   server,
 }) => {
-  test.slow()
   const [ann, ben] = await talking(browser, server)
   await button(ann.page, 'ایموجی و استیکر').click()
   await ann.page.getByRole('tab', { name: 'استیکر' }).click()
@@ -83,7 +82,6 @@ test('a sticker is picked, and who gets it finds its pack, keeps it and answers 
 })
 
 test('a film put aside as a GIF moves in the panel, in the chat and in the viewer', async ({ browser, server }) => {
-  test.slow()
   const [ann, ben] = await talking(browser, server)
   await button(ann.page, 'ایموجی و استیکر').click()
   await ann.page.getByRole('tab', { name: 'گیف' }).click()
@@ -109,7 +107,6 @@ test('a film put aside as a GIF moves in the panel, in the chat and in the viewe
 })
 
 test('a poll of three counts each of them once, through double taps and lost answers', async ({ browser, server }) => {
-  test.slow()
   const people = [await reader(browser, server), await reader(browser, server), await reader(browser, server)]
   const [ann, ben, cem] = people as [Reader, Reader, Reader]
   const answer = await ann.page.request.post('/api/chats', {
@@ -138,7 +135,7 @@ test('a poll of three counts each of them once, through double taps and lost ans
   await option(cem.page, 'توچال').click()
   await option(ann.page, 'دربند').click()
   for (const { page } of people) {
-    await expect(page.locator('.poll small')).toHaveText('۳ رأی‌دهنده', { timeout: 25_000 })
+    await expect(page.locator('.poll small')).toHaveText('۳ رأی‌دهنده')
     await expect(option(page, 'دربند')).toContainText('۲')
     await expect(option(page, 'توچال')).toContainText('۱')
   }
@@ -148,7 +145,6 @@ test('a scheduled text goes once, though its first answer got lost and its write
   browser,
   server,
 }) => {
-  test.slow()
   const [ann, ben, chat] = await talking(browser, server)
   await field(ann.page).fill('تولدت مبارک')
   await attach(ann.page, 'زمان‌بندی')

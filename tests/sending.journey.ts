@@ -76,7 +76,7 @@ test('three texts written without a network arrive after a restart: once, in ord
   await server.up()
   await request.post('/_control/mishaps', { data: { path: 'message:send', kind: 'mute', times: 2 } })
   await Promise.all([connected(ann.page), connected(second)])
-  await expect.poll(() => read(ben.page, chat.id), { timeout: 30_000 }).toEqual(['صفر', 'یک', 'دو', 'ستارهٔ سوم'])
+  await expect.poll(() => read(ben.page, chat.id)).toEqual(['صفر', 'یک', 'دو', 'ستارهٔ سوم'])
   await expect.poll(() => waiting(ann.page)).toEqual([])
   const records = await (await request.get('/_control/records')).text()
   expect(

@@ -58,7 +58,7 @@ test('three years of music cost to the Toman what the sheet says; a lost answer 
     { times: 1 },
   )
   await pay(page).dblclick()
-  await expect(page.getByText('سفارشت ثبت شد!')).toBeVisible({ timeout: 15_000 })
+  await expect(page.getByText('سفارشت ثبت شد!')).toBeVisible()
   const made = await orders(page)
   expect(made).toMatchObject([{ status: 'pending', price: 1_866_000, qty: 3 }])
   expect(await balance(page)).toBe(2_134_000)

@@ -41,8 +41,8 @@ test('a customer buys from the service cards though their script, their rules an
   await page.locator('.sheet').getByLabel('ایمیل').fill('sara@example.com')
   await page.waitForTimeout(500)
   await page.locator('[data-pay]').click()
-  await expect(page.getByText('سفارشت ثبت شد!')).toBeVisible({ timeout: 15_000 })
-  await expect(page.locator('[data-order-page]')).toContainText('سفارشت در صف است', { timeout: 15_000 })
+  await expect(page.getByText('سفارشت ثبت شد!')).toBeVisible()
+  await expect(page.locator('[data-order-page]')).toContainText('سفارشت در صف است')
   expect(await (await page.request.get('/api/shop/service-orders')).json()).toMatchObject({
     orders: [{ status: 'pending', price: 643_000 }],
   })

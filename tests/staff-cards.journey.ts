@@ -52,7 +52,7 @@ test('a pasted code is delivered at once, copied as it is, and burned once its b
   await big.click()
   await customer.waitForTimeout(500)
   await customer.locator('[data-pay]').click()
-  await expect(customer.locator('.goods-head')).toContainText('تحویلِ فوری', { timeout: 15_000 })
+  await expect(customer.locator('.goods-head')).toContainText('تحویلِ فوری')
   await customer.getByRole('button', { name: 'کپیِ این خط' }).click()
   await expect(toast(customer)).toContainText('کپی شد')
   expect(await customer.evaluate(() => navigator.clipboard.readText())).toBe('GAME-7Q2X:41')

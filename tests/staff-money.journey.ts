@@ -33,7 +33,6 @@ test('a receipt reaches the staff’s dashboard by itself, and its approval the 
   browser,
   server,
 }) => {
-  test.slow()
   // Another journey's request that was approved by itself meanwhile would take the new one's place in the count.
   const approveThem = (receipt_autoapprove: string): Promise<unknown> =>
     fetch(`${server.address}/_control/settings`, {
@@ -127,7 +126,7 @@ test('a top-up without a receipt is approved only by a second yes, and once; a r
   const { y } = (await looked.boundingBox())!
   await mina.request.post('/api/wallet/topup', { data: { amount: 70_000, method: 'card' } })
   const next = staff.locator('.adm-queue', { hasText: '۷۰,۰۰۰' })
-  await expect(next).toBeAttached({ timeout: 20_000 })
+  await expect(next).toBeAttached()
   expect(Math.abs((await looked.boundingBox())!.y - y)).toBeLessThan(2)
   await next.getByRole('button', { name: 'رد' }).click()
   await staff.getByRole('radio', { name: 'مبلغ واریز نشده' }).click()

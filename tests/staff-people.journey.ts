@@ -58,7 +58,7 @@ test('a credit for many whose answer got lost reaches each once, on their open p
   await page.locator('.adm-sheet').getByRole('button', { name: 'بیشتر' }).click()
   await page.getByRole('button', { name: 'مسدود کردن' }).click()
   await expect(page.getByText('این حساب مسدود است.')).toBeVisible()
-  await expect(one.page.getByRole('button', { name: 'ورود / ثبت‌نام' })).toBeVisible({ timeout: 15_000 })
+  await expect(one.page.getByRole('button', { name: 'ورود / ثبت‌نام' })).toBeVisible()
   expect(await two.page.evaluate(() => vesk.S.guest)).toBe(false)
 })
 

@@ -28,11 +28,11 @@ test('with the server gone, or taking requests without answering, the app opens 
   for (const cut of [() => server.down(), () => server.silent()]) {
     await cut()
     // While other tests keep the machine busy, one good start of several shows what the app can do.
-    await expect.poll(() => startTime(page), { timeout: 20_000 }).toBeLessThan(1500)
+    await expect.poll(() => startTime(page)).toBeLessThan(1500)
     await expect(bar).toContainText('بدون اینترنت')
     await expect(balance).toHaveText('—')
     await server.up()
-    await expect(balance).toContainText('۰', { timeout: 15_000 })
+    await expect(balance).toContainText('۰')
     await expect(bar).toHaveCount(0)
   }
 })

@@ -126,7 +126,7 @@ test('a list that opened without a network gets its stories with the link', asyn
   await expect(page.locator('#myStory')).toBeVisible()
   await expect(circle(page, 'رضا کریمی')).toHaveCount(0)
   await server.up()
-  await expect(circle(page, 'رضا کریمی')).toBeVisible({ timeout: 20_000 })
+  await expect(circle(page, 'رضا کریمی')).toBeVisible()
 })
 
 test('under a thumb the story turns to other people and back, stands still while it is held, and goes when it is pulled down', async ({
@@ -205,7 +205,7 @@ test('a story of somebody else runs nothing, fetches nothing foreign, and can al
   await page.touchscreen.tap(300, 700)
   await expect(viewer.getByText('این استوری باز نشد')).toBeVisible()
   // What can't be shown is passed over.
-  await expect(who(page)).not.toHaveText(/مینا/, { timeout: 10_000 })
+  await expect(who(page)).not.toHaveText(/مینا/)
   await viewer.getByRole('button', { name: 'بستن' }).first().tap()
   await expect(viewer).toHaveCount(0)
   expect(foreign).toEqual([])

@@ -98,7 +98,6 @@ test('a photo with words, pen, filter, poll and link is one upload and one story
   browser,
   server,
 }) => {
-  test.slow()
   const { page, maker } = await author(browser, server)
   const before = await ownStories(page)
   await menu(page)
@@ -154,7 +153,7 @@ test('a photo with words, pen, filter, poll and link is one upload and one story
   await maker.getByRole('button', { name: 'استوری شما' }).tap()
   await expect(maker).toHaveCount(0)
   // It finds out by itself, at the latest after ten seconds.
-  await expect(page.getByText('استوری منتشر شد ✨')).toBeVisible({ timeout: 15_000 })
+  await expect(page.getByText('استوری منتشر شد ✨')).toBeVisible()
   await expect(page.locator('#myStory')).toContainText('استوری شما')
 
   const stories = await ownStories(page)
@@ -181,7 +180,6 @@ test('a story that was going up when the app was killed goes by itself after the
   browser,
   server,
 }) => {
-  test.slow()
   const { page, maker } = await author(browser, server)
   const before = await ownStories(page)
   const own = page.locator('#myStory')
@@ -209,7 +207,6 @@ test('Back keeps the words being written and asks before it throws a story away;
   browser,
   server,
 }) => {
-  test.slow()
   const { page, maker } = await author(browser, server)
   await menu(page)
   await page.getByRole('menuitem', { name: 'استوریِ رنگی' }).tap()

@@ -42,7 +42,7 @@ test('a question with a photo, sent by a double tap over a lost answer, is one t
   expect(tickets).toHaveLength(1)
 
   await page.request.post('/_control/tickets/answer', { data: { ticket_id: tickets[0]!.id, body: 'حالا امتحان کن' } })
-  await expect(page.locator('.talk .text').last()).toHaveText('حالا امتحان کن', { timeout: 15_000 })
+  await expect(page.locator('.talk .text').last()).toHaveText('حالا امتحان کن')
   // A phone's keyboard opens.
   await page.setViewportSize({ width: 390, height: 400 })
   await expect(page.locator('.talk .text').last()).toBeInViewport({ ratio: 1 })
@@ -103,7 +103,7 @@ test('a reply is in the ticket once, though its answer is lost and support answe
   await field.fill('بله')
   await send.dblclick()
   await expect(page.getByText('در انتظار ارسال')).toBeVisible()
-  await expect(words).toHaveText(['وصل نمی‌شوم', 'بله', 'درست شد؟'], { timeout: 15_000 })
+  await expect(words).toHaveText(['وصل نمی‌شوم', 'بله', 'درست شد؟'])
   await expect(page.getByText('در انتظار ارسال')).toHaveCount(0)
 
   await server.down()
@@ -120,12 +120,10 @@ test('a reply is in the ticket once, though its answer is lost and support answe
   await server.up()
   await (await context.newPage()).goto('/')
   await expect
-    .poll(
-      async () =>
-        (
-          (await (await context.request.get(`/api/tickets/${id}`)).json()) as { messages: { body: string }[] }
-        ).messages.map(({ body }) => body),
-      { timeout: 20_000 },
+    .poll(async () =>
+      (
+        (await (await context.request.get(`/api/tickets/${id}`)).json()) as { messages: { body: string }[] }
+      ).messages.map(({ body }) => body),
     )
     .toEqual(['وصل نمی‌شوم', 'بله', 'درست شد؟', 'بله', 'ممنون'])
 })

@@ -19,9 +19,7 @@ const say = (page: Page, chat: number, words: string): Promise<boolean> =>
   )
 
 // Two people with keys and workers of their own take their time to arrive.
-test.beforeEach(() => {
-  test.slow()
-})
+test.beforeEach(() => {})
 
 /** Both people write by turns, without their pages. */
 async function fill(page: Page, chat: number, count: number): Promise<void> {
@@ -219,7 +217,7 @@ test('without a network the copy opens, and once it is back the history goes on'
   await expect(row(ann.page, 'برای روزِ بی‌شبکه')).toBeInViewport()
 
   await server.up()
-  await expect.poll(() => ann.page.evaluate(() => vesk.S.socket?.connected), { timeout: 20_000 }).toBe(true)
+  await expect.poll(() => ann.page.evaluate(() => vesk.S.socket?.connected)).toBe(true)
   await ann.page.locator('#messages').evaluate(box => {
     box.scrollTop = 0
   })

@@ -109,7 +109,6 @@ test('a release whose messenger doesn’t come leaves the older one to open the 
 test('a newer build waits until its reader has finished writing, comes whole, and then opens without a network', async ({
   browser,
 }) => {
-  test.setTimeout(120_000)
   const out = test.info().outputPath('build')
   cpSync(process.env.OUT!, out, { recursive: true })
   const server = await OwnServer.start(out)

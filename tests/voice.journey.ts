@@ -62,7 +62,6 @@ const running = (page: Page): Promise<number> =>
 const recording = (page: Page) =>
   expect.poll(() => page.evaluate(() => vesk.app.voiceRec.recording || vesk.app.videoRec.recording), {
     intervals: [50],
-    timeout: 15_000,
   })
 
 /** Holds the round button and slides from there; gives what lifts the finger. */
@@ -355,7 +354,7 @@ test('a round video that Firefox has recorded keeps its picture from round to ro
     [...readFileSync('tests/helpers/from-firefox.webm')],
   )
   const rounds = (): Promise<number[]> => page.evaluate(() => widths.splice(0))
-  await expect.poll(() => page.evaluate(() => widths.length), { timeout: 20_000 }).toBeGreaterThan(2)
+  await expect.poll(() => page.evaluate(() => widths.length)).toBeGreaterThan(2)
   expect(new Set(await rounds())).toEqual(new Set([64]))
   await page.locator('.msg .vnote').tap()
   await expect(page.locator('.msg .vnote')).toHaveClass(/playing/)
@@ -391,7 +390,7 @@ test('a note recorded without a network goes out after a restart', async ({ brow
   await server.up()
   await ready(page)
   // It doesn't wait until somebody looks into its chat.
-  await expect.poll(() => stored(page, chat), { timeout: 20_000 }).toBe(1)
+  await expect.poll(() => stored(page, chat)).toBe(1)
   await page.evaluate(to => vesk.app.openChat(to), chat)
   await expect(notes(page).getByRole('button', { name: 'پخش' })).toHaveCount(1)
 })

@@ -65,7 +65,6 @@ test('typed Rial become a request, its receipt is sent, and the approved money a
 test('the browser is killed while it asks for a top-up: there is one request, and the next tap leads to it', async ({
   server,
 }) => {
-  test.slow()
   const phone = await Phone.of('alex', server.address)
   const control = (method: string, body?: object): Promise<Response> =>
     fetch(`${server.address}/_control/mishaps`, {
@@ -146,7 +145,7 @@ test('without the server the balance is unknown and nothing is asked for; it com
   await expect(page.locator('.balance-figure')).toHaveText('—')
   await expect(page.locator('.balance-card')).toContainText('آفلاین')
   await server.up()
-  await expect(page.locator('.balance-figure')).toHaveText('۰ تومان', { timeout: 20_000 })
+  await expect(page.locator('.balance-figure')).toHaveText('۰ تومان')
 })
 
 test('the link is on the clipboard before an outside app is opened; a missing app is no dead end', async ({

@@ -50,7 +50,7 @@ test('texts and an edit made offline wait through a restart, arrive once each in
 
   await server.up()
   await ready(ann.page)
-  await expect(ben.page.locator('.msg')).toContainText(['صفرِ بی‌شبکه', 'اولِ بی‌شبکه', 'دومِ بی‌شبکه'], { timeout: 15_000 })
+  await expect(ben.page.locator('.msg')).toContainText(['صفرِ بی‌شبکه', 'اولِ بی‌شبکه', 'دومِ بی‌شبکه'])
   await expect(ben.page.locator('.msg')).toHaveCount(3)
   await expect(ann.page.locator('.msg')).toHaveCount(3)
   expect(await (await request.get('/_control/records')).text(), 'the server can’t read them').not.toContain('بی‌شبکه')

@@ -454,6 +454,7 @@ test('what can’t be taken there doesn’t have the whole list come again with 
   await refreshChats()
   for (let change = 0; change < 3; change++) await showWaiting()
   expect(asked).toBe(1)
+  await vi.waitFor(() => expect(asked).toBe(2))
 })
 
 test('whoever renamed the open group reads its new name above it', () => {

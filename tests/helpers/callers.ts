@@ -86,7 +86,7 @@ export const received = ({ page }: Someone, kind: 'audio' | 'video' = 'audio'): 
 /** Sound or pictures come in. */
 export async function flows(one: Someone, kind?: 'audio' | 'video'): Promise<void> {
   const { bytes } = await received(one, kind)
-  await expect.poll(async () => (await received(one, kind)).bytes, { timeout: 15_000 }).toBeGreaterThan(bytes + 500)
+  await expect.poll(async () => (await received(one, kind)).bytes).toBeGreaterThan(bytes + 500)
 }
 
 export const stillOpen = ({ page }: Someone): Promise<number> =>
@@ -96,5 +96,5 @@ export const button = ({ page }: Someone, name: string): ReturnType<Page['locato
 export const timer = ({ page }: Someone): ReturnType<Page['locator']> => page.locator('#callTimer')
 
 export async function connected(...people: Someone[]): Promise<void> {
-  await Promise.all(people.map(one => expect(timer(one)).toHaveText(/^[۰-۹]+:[۰-۹]{2}$/, { timeout: 15_000 })))
+  await Promise.all(people.map(one => expect(timer(one)).toHaveText(/^[۰-۹]+:[۰-۹]{2}$/)))
 }

@@ -2,13 +2,12 @@
 import { test as base, type Browser, type Locator, type Page } from '@playwright/test'
 import { CHROMIUM, LAUNCH_ARGS } from './chromium'
 import { OwnServer } from './server'
+import { DOUBLE_TAP_MS } from '../../src/core/pure/double-tap'
 
 export { expect } from '@playwright/test'
 
-/** People tap at most once in this time; the app takes what comes sooner for the second half of a double tap. */
-const BETWEEN_TAPS_MS = 360
-/** The last tap is so long ago that it has called up nothing that comes now. */
-const UNCALLED_MS = -1000
+/** People see what has come before they tap it, and tap at most once in this time; the app takes what comes sooner for a tap that was meant for something else. */
+const SEEING_MS = DOUBLE_TAP_MS + 10
 
 /** The quick browser says that they are forbidden, whatever a journey allows. */
 function allowNotifications(browsers: Browser): void {
@@ -38,6 +37,13 @@ const appOn = (page: Page): Promise<unknown> =>
     )
     .catch(() => undefined)
 
+/** Nothing in this layer, which lies over the app, was tapped before. */
+function isInNewLayer(node: Element): boolean {
+  const layer = node.closest<Element & { seen?: true }>('body > :not(#app)')
+  if (!layer || layer.seen) return false
+  return (layer.seen = true)
+}
+
 export const test = base.extend<{ serverUp: void }, { server: OwnServer; unhurried: void }>({
   unhurried: [
     async ({ browser, launchOptions }, use) => {
@@ -61,17 +67,13 @@ export const test = base.extend<{ serverUp: void }, { server: OwnServer; unhurri
         return answer
       }
       const tapped = new WeakMap<Page, number>()
-      for (const way of ['click', 'tap', 'dblclick'] as const) {
+      for (const way of ['click', 'tap', 'dblclick', 'check'] as const) {
         const tap = locators[way]
         locators[way] = async function (this: Locator, options) {
-          let early = (tapped.get(this.page()) ?? 0) + BETWEEN_TAPS_MS - Date.now()
-          // A layer that comes by itself is seen before anything in it is tapped.
-          if (early < UNCALLED_MS) {
-            const inLayer = this.first().evaluate(node => !!node.closest('[role$=dialog], [role=menu]'), undefined, {
-              timeout: options?.timeout,
-            })
-            if (await inLayer.catch(() => false)) early = BETWEEN_TAPS_MS
-          }
+          const target = this.first()
+          await target.waitFor({ state: 'attached', timeout: options?.timeout })
+          const isNew = await target.evaluate(isInNewLayer).catch(() => false /* another page comes */)
+          const early = isNew ? SEEING_MS : (tapped.get(this.page()) ?? 0) + SEEING_MS - Date.now()
           if (early > 0)
             await new Promise(resolve => {
               setTimeout(resolve, early)

@@ -1,6 +1,6 @@
 // Taps that were meant for what stood there a moment ago: the second one of a double tap, and any that comes right after a change.
+import { DOUBLE_TAP_MS } from '../pure/double-tap'
 
-const DOUBLE_TAP_MS = 350
 const SAME_PLACE_PX = 24
 
 /** Whether a tap comes so soon after this change that it was meant for what was there before. A slow phone gets to it long after `tappedAt`. */
