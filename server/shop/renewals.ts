@@ -114,14 +114,11 @@ api.post('/services/:id/renew', async c => {
 
 /** Time is up: on with the same plan where its owner wants that and can pay for it, else it is over. */
 async function end(service: StoredService): Promise<void> {
-  const isOver = (): boolean =>
-    !!service.expiry_at &&
-    service.expiry_at <= seconds() &&
-    (service.status === 'active' || service.status === 'disabled')
+  const isOver = (): boolean => service.status === 'active' && !!service.expiry_at && service.expiry_at <= seconds()
   if (!isOver()) return
   const owner = accountOf(service.user_id)
   try {
-    if (service.auto_renew && service.status === 'active' && owner) {
+    if (service.auto_renew && owner) {
       await panelReady()
       if (isOver()) {
         renew(owner, service, 'auto')

@@ -76,7 +76,7 @@ test('only its owner reaches a service, and a name is given once', async () => {
   expect(balanceOf(thief)).toBe(100_000)
 })
 
-test('volume goes with the time, stands still while switched off, and a silent panel says why', async () => {
+test('volume and days go with the time, stand still while switched off, and a silent panel says why', async () => {
   const { who, service } = await withService('user', 0)
   const used = async (): Promise<number> => (await read(who, service.id)).live.used / 2 ** 30
   await pass(10 * DAY)
@@ -84,12 +84,20 @@ test('volume goes with the time, stands still while switched off, and a silent p
   expect(before).toBeGreaterThan(1)
   expect(before).toBeLessThan(10)
   await act(who, service.id, 'toggle', { enable: false })
-  await pass(DAY)
+  // Past its first end.
+  await pass(30 * DAY)
   expect(await used()).toBeCloseTo(before, 3)
+  expect((await owned(who))[0]!.expiry_at).toBeCloseTo(service.expiry_at + 30 * DAY, -2)
   expect(await read(who, service.id)).toMatchObject({ service: { status: 'disabled' }, live: { enable: false } })
   await panel({ how: 'down' })
   expect(await read(who, service.id)).toMatchObject({ live: null, error: expect.stringContaining('پاسخ نمی‌دهد') })
   expect((await act(who, service.id, 'toggle', { enable: true })).status).toBe(502)
+  await panel({})
+  await act(who, service.id, 'toggle', { enable: true })
+  await pass(19 * DAY)
+  expect((await owned(who))[0]!.status).toBe('active')
+  await pass(DAY + 5)
+  await expect.poll(async () => (await owned(who))[0]!.status).toBe('expired')
 })
 
 test('a service ends by itself, or goes on from the wallet while that lasts', async () => {

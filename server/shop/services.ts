@@ -37,6 +37,8 @@ export interface StoredService {
   /** What a renewal buys, where more was added since: that belongs to this time only. */
   plan?: { gb: number; days: number } | undefined
   expiry_at: number | null
+  /** Up to when its end has moved on while it is switched off. */
+  still_until?: number
   created_at: number
   is_test: boolean
   /** Began as a free test, and may have become a paid one. */
@@ -48,13 +50,22 @@ export interface StoredService {
 
 const services = table('services', () => ({ last: 0, list: [] as StoredService[] }))
 
+/** While a service is switched off its time stands still: the end moves on with the clock, so that the days left come back with it. */
 export function allServices(): readonly StoredService[] {
+  const now = seconds()
+  for (const service of services.list) {
+    if (service.status !== 'disabled' || !service.expiry_at) continue
+    service.expiry_at += now - (service.still_until ?? now)
+    service.still_until = now
+  }
   return services.list
 }
 
 /** Newest first. */
 export function servicesOf(owner: Account): StoredService[] {
-  return services.list.filter(service => service.user_id === owner.id).reverse()
+  return allServices()
+    .filter(service => service.user_id === owner.id)
+    .reverse()
 }
 
 /** Its links work now. */
@@ -79,12 +90,12 @@ onWipe.push(owner => {
 
 /** What staff saw of a service before they end it. */
 export const seen = maybe(fields({ price: whole(), expiry_at: maybe(whole()) }))
+/** Not asked of one that is switched off, whose end moves on. */
+export const endsAsSeen = ({ status, expiry_at }: StoredService, at: number | undefined): boolean =>
+  status === 'disabled' || (at ?? null) === expiry_at
 /** Renewed since then: they would end what has just been paid for. */
-export function needAsSeen(
-  { price, expiry_at }: StoredService,
-  from?: { price: number; expiry_at?: number | undefined },
-): void {
-  if (from && (from.price !== price || (from.expiry_at ?? null) !== expiry_at))
+export function needAsSeen(service: StoredService, from?: { price: number; expiry_at?: number | undefined }): void {
+  if (from && (from.price !== service.price || !endsAsSeen(service, from.expiry_at)))
     throw new Refusal('این سرویس همین حالا عوض شد — برگرد و مقدارِ تازه را ببین', 409)
 }
 
@@ -136,6 +147,14 @@ export function begin(service: StoredService): void {
   setEnd(service, service.days ? seconds() + service.days * 86_400 : null)
 }
 
+/** Switches a service on, or off into this status. */
+export function turn(service: StoredService, on: boolean, off: StoredService['status'] = 'disabled'): void {
+  clientOf(service.id)!.enabled = on
+  service.status = on ? 'active' : off
+  service.still_until = seconds()
+  setEnd(service, service.expiry_at)
+}
+
 export function setEnd(service: StoredService, at: number | null): void {
   service.expiry_at = at
   const client = clientOf(service.id)
@@ -152,7 +171,7 @@ function row(service: StoredService): StoredService & { gb_left?: number } {
 export function myService(c: Asked): { me: Account; service: StoredService } {
   const { me } = signedIn(c)
   const number = idIn(c)
-  const service = services.list.find(one => one.id === number && one.user_id === me.id)
+  const service = allServices().find(one => one.id === number && one.user_id === me.id)
   if (!service || service.status === 'deleted') throw new Refusal('سرویس پیدا نشد', 404)
   return { me, service }
 }
@@ -168,12 +187,12 @@ export function linksOf(c: Asked, service: StoredService): Links {
   return { sub_url: `http://localhost:${here.port}/sub/${sub}`, links: linksFor(capsOf(c), service.service_type, uuid) }
 }
 
-const live = (c: Asked, service: StoredService, { uuid, used, limit, ends, enabled }: PanelClient): object => ({
+const live = (c: Asked, service: StoredService, { uuid, used, limit, enabled }: PanelClient): object => ({
   ...linksOf(c, service),
   copy_links: allLinks(service.service_type, uuid),
   used: Math.round(used),
   totalGB: limit,
-  expiryTime: ends,
+  expiryTime: (service.expiry_at ?? 0) * 1000,
   enable: enabled,
 })
 
@@ -213,9 +232,7 @@ function running(c: Asked): { me: Account; service: StoredService; client: Panel
 api.post('/services/:id/toggle', async c => {
   const { enable } = await bodyOf(c, { enable: flag })
   await panelReady()
-  const { service, client } = running(c)
-  client.enabled = enable
-  service.status = enable ? 'active' : 'disabled'
+  turn(running(c).service, enable)
   return done(c)
 })
 
@@ -246,10 +263,10 @@ site.get('/sub/:sub', async c => {
   const service = found && services.list.find(one => one.id === found.serviceId)
   if (!service) throw new Refusal('این لینکِ اشتراک دیگر کار نمی‌کند', 404)
   await panelReady()
-  const { uuid, used, limit, ends } = clientOf(service.id)!
+  const { uuid, used, limit } = clientOf(service.id)!
   c.header(
     'Subscription-Userinfo',
-    `upload=0; download=${Math.round(used)}; total=${limit}; expire=${Math.round(ends / 1000)}`,
+    `upload=0; download=${Math.round(used)}; total=${limit}; expire=${service.expiry_at ?? 0}`,
   )
   c.header('Cache-Control', 'no-store')
   return c.text(Buffer.from(allLinks(service.service_type, uuid).join('\n')).toString('base64'))
@@ -267,8 +284,7 @@ control.post('/services', async c => {
   const client = clientOf(body.id)
   if (!service || !client) return c.json({ error: `no service ${body.id}` }, 404)
   if (body.used_percent !== undefined) client.used = (client.limit * body.used_percent) / 100
-  if (body.status) service.status = body.status
-  client.enabled = service.status === 'active'
+  if (body.status) turn(service, body.status === 'active', body.status)
   if (body.ends_in !== undefined) setEnd(service, Math.floor(now() / 1000) + body.ends_in)
   return done(c)
 })

@@ -9,7 +9,17 @@ import { allEntries } from './ledger'
 import { clientOf, GB, newLinks, panelReady, type PanelClient } from './panel'
 import { isDown, MAIN_PANEL, panels, type Panel } from './panels'
 import { once, repeatKey } from './purchases'
-import { allServices, endService, linksOf, needAsSeen, seen, setEnd, type StoredService } from './services'
+import {
+  allServices,
+  endsAsSeen,
+  endService,
+  linksOf,
+  needAsSeen,
+  seen,
+  setEnd,
+  turn,
+  type StoredService,
+} from './services'
 import { allLinks } from './share-links'
 
 function serviceIn(c: Asked): { me: Account; service: StoredService } {
@@ -48,13 +58,13 @@ api.get('/admin/services/:id/live', async c => {
   const service = { ...stored, panel: panelOf(stored)?.name ?? '' }
   try {
     await ready(service)
-    const { uuid, used, limit, ends, enabled } = onPanel(service)
+    const { uuid, used, limit, enabled } = onPanel(service)
     const live = {
       ...linksOf(c, service),
       links: allLinks(service.service_type, uuid),
       used: Math.round(used),
       totalGB: limit,
-      expiryTime: ends,
+      expiryTime: (service.expiry_at ?? 0) * 1000,
       enable: enabled,
     }
     return c.json({ service, live, err: '' })
@@ -79,10 +89,8 @@ api.post('/admin/services/:id/toggle', async c => {
   if (client.enabled === enable && service.status === (enable ? 'active' : 'disabled')) return c.json({ already: true })
   if (enable && service.expiry_at && service.expiry_at <= seconds())
     throw new Refusal('زمانِ این سرویس تمام شده — اول تمدیدش کن', 409)
-  client.enabled = enable
-  const off = isPaidBack(service) ? 'refunded' : 'disabled'
   if (enable && service.status === 'refunded') service.price = 0
-  service.status = enable ? 'active' : off
+  turn(service, enable, isPaidBack(service) ? 'refunded' : 'disabled')
   log(c, 'admin.svc_toggle', service, enable ? 'روشن شد' : 'خاموش شد')
   return done(c)
 })
@@ -102,7 +110,7 @@ const asSeen = maybe(fields({ ...figures, expiry_at: maybe(whole()), status: may
 const isAsSeen = (service: StoredService, from: NonNullable<ReturnType<typeof asSeen>>): boolean =>
   from.gb === service.gb &&
   from.days === service.days &&
-  (from.expiry_at ?? null) === service.expiry_at &&
+  endsAsSeen(service, from.expiry_at) &&
   (!from.status || from.status === service.status || service.status !== 'refunded')
 const CHANGED = 'این سرویس همین حالا عوض شد — برگرد و مقدارِ تازه را ببین'
 

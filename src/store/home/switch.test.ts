@@ -553,12 +553,12 @@ test('another service is picked: the tunnel stops first, and late figures of the
   expect([pill(), localStorage.getItem('vesk_svc')]).toEqual(['no2۶٫۰ گیگ', '2'])
 })
 
-test('picking the service that is already chosen leaves its tunnel up', async () => {
+test('picking the service that is already chosen leaves its tunnel up, and is remembered', async () => {
   const phone = engine('connected')
   await home([service(1), service(2)])
   await HOME.openSheet()
   $('[data-pick="1"]')!.click()
-  expect([phone.disconnect.mock.calls.length, $('.sheet')]).toEqual([0, null])
+  expect([phone.disconnect.mock.calls.length, $('.sheet'), localStorage.getItem('vesk_svc')]).toEqual([0, null, '1'])
 })
 
 test('without a tunnel engine a tap copies the subscription link; without a link the clipboard keeps what it has', async () => {
