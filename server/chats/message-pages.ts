@@ -58,7 +58,7 @@ api.get('/chats/:id/messages', c => {
 
 const kept = fields({ chat_id: id, from: whole(), to: whole(), count: whole() })
 
-/** A device tells how many messages it keeps between two places. Where there are more or fewer it hears which ones. */
+/** A device tells how many messages it keeps between two places. Where there are more or fewer it hears which ones, and which chats are over for its user. */
 api.post('/messages/compare', async c => {
   const { me } = signedIn(c)
   const asked = (await bodyOf(c, { kept: listOf(kept, 2000) })).kept.sort(
@@ -66,7 +66,10 @@ api.post('/messages/compare', async c => {
   )
   // No message is looked at twice, or one request would read a long chat two thousand times.
   if (asked.some(({ chat_id, from }, at) => chat_id === asked[at - 1]?.chat_id && from <= asked[at - 1]!.to)) wrong()
+  const isIn = (chat_id: number): boolean => !!chatOf(chat_id)?.members[me.id]
   return c.json({
+    me: me.id,
+    over: [...new Set(asked.map(({ chat_id }) => chat_id))].filter(chat_id => !isIn(chat_id)),
     differ: asked.flatMap(({ chat_id, from, to, count }) => {
       const thread = threadOf(chat_id)
       const mine = chatOf(chat_id)?.members[me.id]

@@ -168,7 +168,7 @@ test('pages meet without a gap, and say whether anything newer follows', async (
   expect((await reza.thread(long, `?around=${first + 60}`)).map(message => message.id)).toContain(first + 60)
 })
 
-test('a device that was away hears which of its messages are gone, only from its own chats, and only where some are', async () => {
+test('a device that was away hears which of its messages are gone, only from its own chats, only where some are, and which chats are over', async () => {
   const ids: number[] = []
   for (const words of ['a', 'b', 'c', 'd']) ids.push((await sara.send(chat, sealed(words, sara, reza))).message!.id)
   const [from, second, third, to] = ids as [number, number, number, number]
@@ -176,14 +176,20 @@ test('a device that was away hears which of its messages are gone, only from its
   expect((await reza.ask('POST /messages/compare', { kept })).differ).toEqual([])
   await sara.emit('message:delete', { id: second, for_everyone: true })
   await reza.emit('message:delete', { id: third })
+  const hamid = await Someone.called('hamid')
   const differ = async (who: Someone): Promise<unknown> =>
     (await who.ask<{ differ: { ids: number[] }[] }>('POST /messages/compare', { kept })).differ.map(one => one.ids)
   expect([
     await reza.ask('POST /messages/compare', { kept: [{ ...kept[0], count: 2 }] }),
     await differ(reza),
     await differ(sara),
-    await differ(await Someone.called('hamid')),
-  ]).toEqual([{ status: 200, differ: [] }, [[from, to]], [[from, third, to]], []])
+    await hamid.ask('POST /messages/compare', { kept }),
+  ]).toEqual([
+    { status: 200, me: reza.user.id, over: [], differ: [] },
+    [[from, to]],
+    [[from, third, to]],
+    { status: 200, me: hamid.user.id, over: [chat], differ: [] },
+  ])
   expect(
     (await reza.ask('POST /messages/compare', { kept: [{ ...kept[0], from: third }, ...kept] })).status,
     'nothing is looked at twice',

@@ -3,7 +3,7 @@ import type { Chat } from './types'
 import type { Message } from '../conversation/types'
 import { removed, updated } from './events/chat-life'
 import { delivered } from './events/receipts'
-import { chatsKnown, dropChat, listChat, listMessage, refreshChats, refreshChatsSoon } from './refresh'
+import { chatsKnown, dropChat, endChat, listChat, listMessage, refreshChats, refreshChatsSoon } from './refresh'
 import { forgetArrival } from './since-asked'
 import { markChatRead } from './row-actions'
 import { showWaiting } from './waiting'
@@ -393,7 +393,7 @@ test('refused words whose chat is gone go into their writer’s notes', async ()
   expect(sent.mock.calls).toEqual([[expect.objectContaining({ id: 3 }), 'text', 'سلام', { cid: 'a-kept' }]])
 })
 
-test('so does what was half written for a group that its writer was taken out of; what a private chat holds stays there', async () => {
+test('so does what was half written for a chat that is over; what was written in one that is only off the list stays there', async () => {
   const sent = vi.fn(async () => true)
   const keepDraft = vi.fn((draft: string) => deviceMemory.del(draft))
   play(app, {
@@ -405,9 +405,9 @@ test('so does what was half written for a group that its writer was taken out of
     draftKeyOf: (id: number) => `draft:${id}`,
     draftOf: (key: string) => deviceMemory.get(key) ?? '',
   })
-  for (const id of [7, 8]) deviceMemory.set(`draft:${id}`, 'نیمه')
+  for (const id of [7, 8, 9]) deviceMemory.set(`draft:${id}`, 'نیمه')
   const notes = { id: 3, type: 'saved' }
-  answers = [list({ id: 7, type: 'group' }, { id: 8, type: 'private' }, notes), list(notes)]
+  answers = [list({ id: 7, type: 'group' }, { id: 8, type: 'private' }, { id: 9, type: 'private' }, notes), list(notes)]
   S.activeChat = { id: 7 } as Chat
   await refreshChats()
   await refreshChats()
@@ -416,6 +416,8 @@ test('so does what was half written for a group that its writer was taken out of
   await refreshChats()
   await vi.waitFor(() => expect(keepDraft.mock.calls).toEqual([['draft:7', '']]))
   expect(sent.mock.calls).toEqual([[expect.objectContaining(notes), 'text', 'نیمه']])
+  await endChat(9)
+  await vi.waitFor(() => expect(keepDraft.mock.calls.slice(1)).toEqual([['draft:9', '']]))
   deviceMemory.del('draft:8')
 })
 

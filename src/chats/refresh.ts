@@ -6,7 +6,7 @@ import { addKept, changeKept, dropKept, keepList, storeList } from './list-copy'
 import { mentionsAll, setMention } from './mentions'
 import { tellMissedReceipts } from './missed-receipts'
 import { greetNewcomers } from './newcomers'
-import { dropReadNotices } from './notices'
+import { dropNotices, dropReadNotices } from './notices'
 import { e2eeDecryptPreviews } from './sealed-previews'
 import { lasts, listAsked, noteArrival, noteBegun, noteEnded, takeArrivals, takeBegun } from './since-asked'
 import { hasWords } from './words-left'
@@ -16,6 +16,7 @@ import { renderNav } from '../core/frame/dock'
 import { late } from '../core/late'
 import { api } from '../core/net/api'
 import { snapGet } from '../core/net/copies'
+import { ck, offDel } from '../core/net/offline'
 import { S, signedIn } from '../core/state'
 import { toast } from '../core/ui/toast'
 
@@ -216,9 +217,27 @@ async function serverList(reader: number): Promise<Chat[] | undefined> {
 /** The chat leaves the list and its copy at once: without a network nobody else takes it away. */
 export function dropChat(id: number): void {
   noteEnded(id)
-  S.chats = S.chats.filter(lasts)
+  unlist(id)
+}
+
+/** Only taken from one's own list, it comes back with its next message. */
+export function unlist(id: number): void {
+  dropNotices(id)
+  S.chats = S.chats.filter(chat => chat.id !== id)
   dropKept(id)
   renderChatList()
+}
+
+/**
+ * The chat is over for its user: deleted, or they are no longer in it. Nothing of it stays on this device.
+ * What they were writing there goes into their notes with the next list.
+ */
+export async function endChat(id: number): Promise<void> {
+  dropChat(id)
+  void refreshChats()
+  await app.forgetChatHistory(id)
+  // Its page, and what was to be sent there later.
+  for (const copy of ['', '/scheduled']) await offDel('kv', ck(`/chats/${id}${copy}`))
 }
 
 /** Changes a chat's row on the screen and in the device's copy. */

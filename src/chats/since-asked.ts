@@ -1,6 +1,7 @@
 // What has happened to the chat list since it was asked for: an answer on its way can't know it.
 import type { Chat } from './types'
 import type { Message } from '../conversation/types'
+import { S } from '../core/state'
 
 export type Arrival = readonly [message: Message, news: boolean]
 
@@ -28,9 +29,11 @@ export function forgetArrival(id: number): void {
 export function noteEnded(id: number): void {
   ended.add(id)
 }
+/** Whoever has left a group may be back in it. */
+export const hasEnded = (id: number): boolean => ended.has(id) && !S.chats.some(chat => chat.id === id)
 
-/** Whether the chat still exists for all that this page knows. */
-export const lasts = ({ id }: Chat): boolean => !ended.has(id)
+/** Whether a list may name the chat, for all that this page knows. */
+export const lasts = ({ id, type }: Chat): boolean => type === 'group' || type === 'channel' || !ended.has(id)
 
 /** Hands over what the list that has just come may lack. */
 export function takeBegun(): Chat[] {

@@ -3,7 +3,6 @@ import { named } from './chat-flows'
 import type { Chat } from '../chats/types'
 import { app } from '../core/app'
 import { api } from '../core/net/api'
-import { untilGone } from '../core/net/until-gone'
 import { S } from '../core/state'
 import { guard } from '../core/ui/guard'
 import { askConfirm } from '../core/ui/questions'
@@ -18,14 +17,14 @@ export async function deleteDmFlow(chat: Chat): Promise<void> {
     danger: true,
   })
   if (!answer) return
-  const remove = (): Promise<unknown> =>
-    answer.check
-      ? untilGone(api(`/chats/${chat.id}`, { method: 'DELETE' }))
-      : api(`/chats/${chat.id}/leave`, { method: 'POST' })
-  if (!(await guard(remove, 'حذف نشد'))) return
+  if (answer.check) {
+    if (await app.deleteForAll(chat.id)) toast('گفتگو برای هر دو طرف حذف شد')
+    return
+  }
+  if (!(await guard(() => api(`/chats/${chat.id}/leave`, { method: 'POST' }), 'حذف نشد'))) return
   if (S.activeChat?.id === chat.id) app.closeChat()
   else void app.refreshChats()
-  toast(answer.check ? 'گفتگو برای هر دو طرف حذف شد' : 'گفتگو از فهرست شما حذف شد')
+  toast('گفتگو از فهرست شما حذف شد')
 }
 
 export async function deleteSecretFlow(chat: Chat): Promise<void> {

@@ -43,6 +43,8 @@ function cardOf({ id, type, title }: Chat, writable: boolean): Card {
           </ul>
         `,
     }
+  // Its thread stays open only for the words that somebody was writing there.
+  if (app.hasEnded(id)) return { icon: MI.chat, title: 'این گفتگو دیگر در دسترس نیست' }
   if (type === 'saved') {
     return {
       icon: MI.saved,

@@ -1,9 +1,7 @@
 // What happens to a chat as a whole.
 import type { Chat } from '../types'
-import { renderChatList } from '../list'
-import { dropKept } from '../list-copy'
 import { dropNotices } from '../notices'
-import { changeChat, dropChat, outdateChats, refreshChats, takeNews } from '../refresh'
+import { changeChat, endChat, outdateChats, refreshChats, takeNews, unlist } from '../refresh'
 import { hasWords } from '../words-left'
 import { app } from '../../core/app'
 import { S } from '../../core/state'
@@ -38,23 +36,16 @@ export async function added({ title, type }: Pick<Chat, 'title' | 'type'>): Prom
 }
 
 export async function removed({ chat_id, reason }: { chat_id: number; reason: string }): Promise<void> {
-  dropNotices(chat_id)
   // Deleted on another device of one's own: its key, its words and what waits there leave this one too.
   if (reason === 'left' && app.isSecret(chat_id)) {
     if (S.activeChat?.id === chat_id) app.closeChat()
     await app.forgetSecretChat(chat_id)
     return void refreshChats()
   }
-  // Whoever writes to the same person now begins anew, however long the list takes.
-  if (S.chats.some(({ id, type }) => id === chat_id && type === 'private')) {
-    if (reason === 'deleted') dropChat(chat_id)
-    else {
-      // Only taken from one's own list: with the next message it comes back, as the same chat.
-      S.chats = S.chats.filter(({ id }) => id !== chat_id)
-      dropKept(chat_id)
-      renderChatList()
-    }
-  }
+  // On another device of one's own it may have been deleted, or only taken from the list: the next comparison tells.
+  if (reason === 'left') unlist(chat_id)
+  // At once: whoever writes to the same person now begins anew, however long the list takes.
+  else void endChat(chat_id)
   if (S.activeChat?.id === chat_id) {
     // Whoever left it on another device knows.
     if (reason !== 'left') toast(reason === 'removed' ? 'مدیرِ گفتگو شما را از آن حذف کرد' : 'این گفتگو حذف شد')

@@ -311,7 +311,8 @@ test.each([
   })
   await server('chat:removed', { chat_id: 3, reason: 'removed' })
   expect(done.includes('closed')).toBe(!stays)
-  S.editMsg = null
+  S.activeChat = S.editMsg = null
+  await refreshChats()
 })
 
 test('a secret chat that was deleted on another device of one’s own leaves this one with its key, whatever was being written', async () => {

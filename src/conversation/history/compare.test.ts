@@ -66,3 +66,19 @@ test('a phone that keeps more than the server compares at once asks in several g
   await compareKept()
   expect([sizes.length, Math.max(...sizes)]).toEqual([2, 1000])
 })
+
+test('a chat is taken away only where the server answers for this very account', async () => {
+  S.me = { id: 1 } as User
+  await offPut('msgs', 11, { uid: 1, list: [{ id: 1, chat_id: 11 }], whole: [[0, 1]] })
+  const ended: number[] = []
+  offer({
+    endChat: async chat => {
+      ended.push(chat)
+    },
+  })
+  for (const me of [undefined, 2, 1]) {
+    vi.stubGlobal('fetch', async () => Response.json({ differ: [], me, over: [11] }))
+    await compareKept([11])
+    expect(ended).toEqual(me === 1 ? [11] : [])
+  }
+})

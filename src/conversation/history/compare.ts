@@ -4,12 +4,21 @@ import { placeOf, type Thread } from './known'
 import { app } from '../../core/app'
 import { api } from '../../core/net/api'
 import { offKeys } from '../../core/net/offline'
+import { S } from '../../core/state'
 
 interface Kept {
   chat_id: number
   from: number
   to: number
   count: number
+}
+
+interface Answer {
+  differ: (Omit<Kept, 'count'> & { ids: number[] })[]
+  /** Who has asked. */
+  me?: number
+  /** The chats that are gone, or that they are no longer in. */
+  over?: number[]
 }
 
 /** Only unbroken ranges are counted: where something is missing, that is known already. */
@@ -30,10 +39,9 @@ export async function compareKept(chats?: readonly number[]): Promise<void> {
 }
 
 async function mend(kept: readonly Kept[]): Promise<void> {
-  const { differ } = await api<{ differ: (Omit<Kept, 'count'> & { ids: number[] })[] }>('/messages/compare', {
-    method: 'POST',
-    body: { kept },
-  })
+  const { differ, me, over } = await api<Answer>('/messages/compare', { method: 'POST', body: { kept } })
+  // Another tab may have signed somebody else in, who isn't in these chats.
+  if (me === S.me?.id) for (const chat of over ?? []) await app.endChat(chat)
   for (const { chat_id, from, to, ids } of differ) {
     const { list } = await storedThread(chat_id)
     const here = list.slice(placeOf(list, from), placeOf(list, to + 1)).map(({ id }) => id)

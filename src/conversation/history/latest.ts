@@ -45,8 +45,12 @@ export async function lookAtLatest(chats: readonly Chat[]): Promise<void> {
       if (unread && !muted && read && !rangeAt(held.thread.whole, read + 1)) await ask(chat.id, { around: read })
     }
     const news = chats.filter(({ id, last_message }) => comparedWith.get(id) !== last_message?.id)
-    await compareKept(comparedOn === link ? news.map(({ id }) => id) : undefined)
+    // What the list no longer names may be over, or only taken from it.
+    const missing = new Set(comparedWith.keys())
+    for (const { id } of chats) missing.delete(id)
+    await compareKept(comparedOn === link ? [...news.map(({ id }) => id), ...missing] : undefined)
     comparedOn = link
+    for (const id of missing) comparedWith.delete(id)
     for (const { id, last_message } of news) comparedWith.set(id, last_message?.id)
     done = true
   } catch (failure) {

@@ -1,9 +1,5 @@
 import type { Chat } from '../../chats/types'
 import { app } from '../../core/app'
-import { api } from '../../core/net/api'
-import { untilGone } from '../../core/net/until-gone'
-import { S } from '../../core/state'
-import { guard } from '../../core/ui/guard'
 import { askConfirm } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
 import { kindWord } from '../kind'
@@ -21,9 +17,7 @@ export async function deleteChatFlow(chat: Chat): Promise<void> {
     }))
   )
     return
-  if (!(await guard(() => untilGone(api(`/chats/${id}`, { method: 'DELETE' })), 'حذف نشد'))) return
+  if (!(await app.deleteForAll(id))) return
   app.closeProfileOverlay()
-  if (S.activeChat?.id === id) app.closeChat()
-  await app.refreshChats()
   toast(`${kind} حذف شد`)
 }
