@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import type { App } from '../src/core/app'
 import type { S } from '../src/core/state'
 import { expect, test } from './helpers/journey'
-import { chatOf, reader } from './helpers/people'
+import { chatOf, reader, setCode } from './helpers/people'
 import { Phone } from './helpers/phone'
 
 declare const vesk: {
@@ -15,15 +15,6 @@ declare const vesk: {
 }
 
 test.beforeEach(() => {})
-
-async function setCode(page: Page, code: string): Promise<void> {
-  await page.evaluate(() => vesk.switchTab('profile'))
-  await page.getByRole('button', { name: 'قفل برنامه' }).click()
-  await page.getByLabel('رمز عددی').fill(code)
-  await page.getByLabel('تکرار رمز').fill(code)
-  await page.getByRole('button', { name: 'فعال‌سازی' }).click()
-  await expect(page.getByRole('dialog')).toHaveCount(0)
-}
 
 /** Hides the page, and shows it again so many seconds later by the phone's clock. */
 const goAway = (page: Page, seconds: number): Promise<void> =>

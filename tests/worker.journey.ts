@@ -2,7 +2,7 @@ import { createServer, request as forward } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { S } from '../src/core/state'
 import { expect, WHOLE_BROWSER, test } from './helpers/journey'
-import { chatOf, reader, signUp } from './helpers/people'
+import { chatOf, reader, setCode, signUp } from './helpers/people'
 import { installApp, push } from './helpers/worker'
 
 declare const vesk: { S: typeof S }
@@ -92,6 +92,48 @@ test('page and server tell of a message in one notice, which leaves the screen w
 
   await ben.page.evaluate(id => vesk.S.socket!.emit('message:delete', { id, for_everyone: true }), payload.message_id)
   await expect.poll(shown).toEqual([])
+})
+
+test('of a locked app a notice says only that something has come; its tap leads there once the code is typed', async ({
+  browser,
+  server,
+}) => {
+  test.slow()
+  const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
+  const chat = await chatOf(ben, ann)
+  const { page } = ann
+  await setCode(page, '1234')
+  const look = (hidden: boolean): Promise<void> =>
+    page.evaluate(hidden => {
+      Object.defineProperty(document, 'hidden', { value: hidden, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }, hidden)
+  await look(true)
+  await ben.page.locator(`[data-chat="${chat}"]`).click()
+  await ben.page.locator('#msgInput').fill('رمزِ کارتم ۱۲۳۴ است')
+  await ben.page.keyboard.press('Enter')
+  const shown = (): Promise<string[]> =>
+    page.evaluate(async () =>
+      (await (await navigator.serviceWorker.ready).getNotifications()).map(({ title, body }) => title + body),
+    )
+  await expect.poll(shown).toEqual(['پیام جدید'])
+
+  await page.evaluate(() => {
+    const away = Date.now() + 31_000
+    Date.now = () => away
+  })
+  await look(false)
+  await expect(page.locator('#lockIn')).toBeVisible()
+  await ann.context.serviceWorkers()[0]!.evaluate(async () => {
+    const { registration } = globalThis as unknown as { registration: ServiceWorkerRegistration }
+    const [notification] = await registration.getNotifications()
+    const { NotificationEvent: Tap } = globalThis as unknown as {
+      NotificationEvent: new (type: string, init: object) => Event
+    }
+    dispatchEvent(new Tap('notificationclick', { notification }))
+  })
+  await page.locator('#lockIn').fill('1234')
+  await expect(page.locator('#messages')).toContainText('رمزِ کارتم ۱۲۳۴ است')
 })
 
 test('a video that was loaded once answers ranges without the server', async ({ page, context, server }) => {

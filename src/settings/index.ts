@@ -3,6 +3,7 @@ import { offer } from '../core/app'
 import { late } from '../core/late'
 import { once } from '../core/once'
 import { applyMsgFontSize, msgFontSize } from '../core/text-size'
+import { tellWorker } from './lock/code'
 import { keepEventsFromLocked, lockOnReturn, showLockScreen } from './lock/lock-screen'
 import { applyTheme, THEMES, toggleTheme } from './themes'
 import { updateAvailable } from './updates/builds'
@@ -39,6 +40,7 @@ announce({
   late: async () => (await loadUpdates()).watchForUpdates(),
   onStart: () => {
     showLockScreen()
+    void tellWorker()
     once('app lock', () => {
       lockOnReturn()
       keepEventsFromLocked()

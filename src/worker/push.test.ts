@@ -78,6 +78,16 @@ test('of a secret chat a notice says only that something has come, whatever the 
   expect((await shown({ ...general, chat_id: 31, ...(await seal('دروغ')) })).body).toBe('پیام جدید')
 })
 
+test('while the app has a lock a notice says only that something has come, and leads there all the same; a call says who it is', async () => {
+  await writeKeyStore({ locked: true })
+  const sealed = { ...general, ...(await seal('راز')), sn: 'سارا' }
+  expect(await shown(sealed)).toMatchObject({ title: 'پیام جدید', body: '', data: { chat_id: 5 } })
+  expect(await shown({ title: 'Vesk', body: 'کیف‌پولت شارژ شد' })).toMatchObject({ title: 'اعلان جدید', body: '' })
+  expect(await shown({ call: true, title: 'سارا' })).toMatchObject({ title: 'سارا' })
+  await writeKeyStore({ locked: false })
+  expect(await shown(sealed)).toMatchObject({ title: 'سارا', body: 'سارا: راز' })
+})
+
 test('while the device can’t tell whether a chat is secret, its notices say no more than that; those of the account keep their words', async () => {
   vi.useFakeTimers()
   vi.stubGlobal('indexedDB', { open: () => ({}) })

@@ -142,12 +142,14 @@ async function showMessage(push: PushPayload): Promise<void> {
   // Of a secret chat the server knows only that something has come. While the storage is silent any chat may be one.
   const secret = !!chat_id && (await inTime(isSecret(chat_id)).catch(() => undefined)) !== false
   const body = secret ? 'پیام جدید' : told
+  // Whoever holds a phone with an app lock learns only that something has come.
+  const locked = await inTime(readKeyStore<boolean>('locked')).catch(() => undefined)
   // A key that is missing or doesn't fit is no news to the reader: the server's sentence stands.
-  const preview = secret ? '' : await inTime(openPreview(push)).catch(() => '')
+  const preview = secret || locked ? '' : await inTime(openPreview(push)).catch(() => '')
   await notify(
-    title || 'پیام جدید',
+    locked ? (chat_id ? 'پیام جدید' : 'اعلان جدید') : title || 'پیام جدید',
     {
-      body: preview || body || '',
+      body: locked ? '' : preview || body || '',
       tag: chat_id ? `chat-${chat_id}` : `acct-${Date.now()}-${Math.random().toString(36).slice(2, 6)}`,
       renotify: true,
       timestamp: Date.now(),

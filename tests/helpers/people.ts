@@ -4,7 +4,7 @@ import type { S } from '../../src/core/state'
 import type { OwnServer } from './server'
 import { installApp } from './worker'
 
-declare const vesk: { app: App; S: typeof S; enterChatArea(): void }
+declare const vesk: { app: App; S: typeof S; switchTab(tab: string): void; enterChatArea(): void }
 
 let count = 0
 
@@ -73,4 +73,14 @@ export async function chatOf(one: { page: Page }, other: { page: Page; id: numbe
   const { chat } = (await answer.json()) as { chat: { id: number } }
   await Promise.all([one, other].map(({ page }) => page.evaluate(() => vesk.app.refreshChats())))
   return chat.id
+}
+
+/** Turns the app lock on. */
+export async function setCode(page: Page, code: string): Promise<void> {
+  await page.evaluate(() => vesk.switchTab('profile'))
+  await page.getByRole('button', { name: 'قفل برنامه' }).click()
+  await page.getByLabel('رمز عددی').fill(code)
+  await page.getByLabel('تکرار رمز').fill(code)
+  await page.getByRole('button', { name: 'فعال‌سازی' }).click()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
 }

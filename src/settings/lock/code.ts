@@ -1,6 +1,8 @@
 // The code of the app lock, one for each account on this device. Of the digits only a slow salted hash is kept.
 import { deviceMemory, latestKept } from '../../core/device'
 import { fromBase64, randomBytes, toBase64, utf8 } from '../../core/pure/bytes'
+import { writeKeyStore } from '../../core/pure/db'
+import { briefly } from '../../core/net/offline'
 import { S, signedIn } from '../../core/state'
 
 interface Lock {
@@ -30,6 +32,11 @@ export function isLockOn(account = S.me?.id ?? 0): boolean {
   return signedIn() && (!!lockOf(account) || !!deviceMemory.get(EARLIER))
 }
 
+/** The background worker can't read where the lock lies, and its notices say less while there is one. */
+export async function tellWorker(): Promise<void> {
+  await briefly(writeKeyStore({ locked: isLockOn() }).catch(reason => console.warn('[lock] key database', reason)))
+}
+
 export const isCode = (code: string): boolean => new RegExp(`^\\d{${MIN_DIGITS},${MAX_DIGITS}}$`).test(code)
 
 async function slowHash(code: string, salt: string): Promise<string> {
@@ -49,14 +56,14 @@ export async function setLock(code: string, account = S.me!.id): Promise<boolean
   const lock: Lock = { salt, hash: await slowHash(code, salt), digits: code.length }
   if (!deviceMemory.setJson(placeOf(account), lock)) return false
   deviceMemory.del(EARLIER)
-  await latestKept()
+  await Promise.all([latestKept(), tellWorker()])
   return true
 }
 
 export async function removeLock(): Promise<void> {
   deviceMemory.del(placeOf(S.me!.id))
   deviceMemory.del(EARLIER)
-  await latestKept()
+  await Promise.all([latestKept(), tellWorker()])
 }
 
 const waitAfter = (wrong = 0): number =>
