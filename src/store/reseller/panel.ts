@@ -17,6 +17,7 @@ import { skeletonRows, staleChip } from '../../core/ui/states'
 import { innerPage } from '../inner-page'
 import type { ServiceList } from '../records'
 import { serviceCardHtml, wireServiceCards } from '../services/service-card'
+import { askAnew } from '../services/usage'
 
 interface Summary {
   balance: number
@@ -31,6 +32,7 @@ interface Summary {
 const SUMMARY = '/reseller/summary'
 
 export async function renderReseller(view: HTMLElement): Promise<void> {
+  askAnew()
   innerPage(
     view,
     'پنل نمایندگی',

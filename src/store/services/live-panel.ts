@@ -31,7 +31,7 @@ import {
   type ServiceLive,
 } from '../records'
 import { rotateSheet } from './rotate'
-import { forgetUsage } from './usage'
+import { forgetUsage, showUsage } from './usage'
 
 /** What the panel is drawn from: live, or the links that this device kept at `at`. `reason` is the server's; none while it is out of reach. */
 interface Shown {
@@ -105,6 +105,7 @@ async function read(id: number, kind: ServiceKind): Promise<Omit<Shown, 'links'>
   try {
     const { live, ...answer } = await readService(id)
     service = answer.service
+    showUsage(id, live)
     if (live) return { id, kind, service, live, links: live, at: 0 }
     reason = answer.error || 'اطلاعات زنده در دسترس نیست'
   } catch (failure) {

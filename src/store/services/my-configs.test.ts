@@ -10,9 +10,8 @@ import { configRows } from './config-list'
 import { renderMyConfigs } from './my-configs'
 import { linksCopy, saveLinks, type Service, type ServiceLive } from '../records'
 import { rotateSheet } from './rotate'
-import { leftText } from './service-card'
 import { shareToChatPicker } from './share-to-chat'
-import { usageOf } from './usage'
+import { fillConfigRing, leftText } from './usage'
 import { play } from '../../../tests/helpers/others'
 import { NOTHING } from '../../core/markup'
 
@@ -128,7 +127,7 @@ test('a silent server holds back the figures, not the links', async () => {
 
 test('only the panel is down: the links that the list has read are there', async () => {
   answers = { '/services': { services: [service(1)] }, '/services/1': { service: service(1), live: live() } }
-  await usageOf(1)
+  await fillConfigRing(1)
   await vi.waitFor(async () => expect(await linksCopy(1)).toBeTruthy())
   answers['/services/1'] = { service: service(1), live: null, error: 'سرورِ وی‌پی‌ان الان پاسخ نمی‌دهد' }
   renderMyConfigs(view)
@@ -136,6 +135,32 @@ test('only the panel is down: the links that the list has read are there', async
   $('[data-open]', view)!.click()
   await vi.waitFor(() => expect($('[data-do="main"]', view)).toBeTruthy())
   expect($('.store-note', view)!.textContent).toContain('سرورِ وی‌پی‌ان الان پاسخ نمی‌دهد — کانفیگ‌هایت از حافظهٔ دستگاه')
+})
+
+test('a card never says more than its own panel, and asks again whenever the list is opened', async () => {
+  const used = (gb: number): object => ({
+    service: service(1),
+    live: live({ totalGB: 20 * 2 ** 30, used: gb * 2 ** 30 }),
+  })
+  const line = (): string => $('.service .row-line', view)!.textContent
+  answers = { '/services': { services: [service(1)] }, '/services/1': used(1) }
+  const open = async (): Promise<void> => {
+    renderMyConfigs(view)
+    await vi.waitFor(() => expect(names()).toBe('name_1'))
+  }
+  await open()
+  await fillConfigRing(1)
+  expect(line()).toContain('۱۹ گیگ')
+  answers['/services/1'] = used(20)
+  $('[data-open]', view)!.click()
+  await vi.waitFor(() => expect(line()).toContain('حجم تمام شد'))
+
+  answers['/services/1'] = used(8)
+  await open()
+  const asked = fillConfigRing(1)
+  expect(line()).toContain('حجم تمام شد')
+  await asked
+  expect(line()).toContain('۱۲ گیگ')
 })
 
 test('a fresh link whose answer was lost is read from the service, and the dead one is forgotten', async () => {

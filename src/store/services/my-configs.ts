@@ -16,6 +16,7 @@ import { unreadState } from '../unread'
 import { HOME } from '../home/switch'
 import { isAlive, type Service, type ServiceList } from '../records'
 import { serviceCardHtml, wireServiceCards } from './service-card'
+import { askAnew } from './usage'
 import { storeSkeleton } from '../plans/shelf-icon'
 
 const FILTERS: Record<'active' | 'expired' | 'all', [label: string, takes: (service: Service) => boolean]> = {
@@ -27,6 +28,7 @@ type Filter = keyof typeof FILTERS
 
 export function renderMyConfigs(view: HTMLElement): void {
   if (S.guest) return guestGateView(view, 'configs')
+  askAnew()
   innerPage(
     view,
     'کانفیگ‌های من',

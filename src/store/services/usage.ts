@@ -1,16 +1,56 @@
+// What the VPN panels say of the services in a list: a gauge and a line on each card.
+import { $ } from '../../core/dom'
+import { faNum } from '../../core/format'
 import { S } from '../../core/state'
+import { gbText } from '../home/gauges'
 import { held } from '../home/switch-state'
-import { readService, type ServiceLive } from '../records'
+import { gbOf, liveDaysLeft, readService, type ServiceLive } from '../records'
 
-/** What a service's panel says, for the gauges of a list: asked once. A lost connection doesn't count as an answer. */
-export async function usageOf(id: number): Promise<ServiceLive | null> {
-  const known = (S.homeUsage ??= {})
-  if (known[id] !== undefined) return known[id]
-  try {
-    return (known[id] = (await readService(id)).live)
-  } catch {
-    return null
-  }
+/** Of the card's half circle. */
+export const ARC_LENGTH = 53.4
+const LOW = 0.12
+
+/** What each panel was asked since the list was opened: drawing it anew asks nothing. */
+const asked = new Map<number, Promise<ServiceLive | null>>()
+
+/** Somebody opens a list of services: every card it shows asks again. */
+export function askAnew(): void {
+  asked.clear()
+}
+
+/** Says on a service's card what is left: at once as it was last heard, then as its panel says now. Without live figures the card keeps the words of its plan. */
+export async function fillConfigRing(id: number): Promise<void> {
+  showUsage(id, S.homeUsage?.[id])
+  if (!asked.has(id))
+    asked.set(
+      id,
+      readService(id).then(
+        ({ live }) => live,
+        () => null,
+      ),
+    )
+  showUsage(id, await asked.get(id))
+}
+
+/** Also for who has just read it for something else. */
+export function showUsage(id: number, live: ServiceLive | null | undefined): void {
+  if (!live) return
+  ;(S.homeUsage ??= {})[id] = live
+  const card = $(`.service[data-service="${id}"]`)
+  if (!card) return
+  const { totalGB: total, used } = live
+  const part = total > 0 ? Math.min(1, Math.max(0, (total - used) / total)) : 1
+  $('.service-ring .fill', card)!.setAttribute('stroke-dashoffset', (ARC_LENGTH * (1 - part)).toFixed(1))
+  $('.service-ring', card)!.classList.toggle('is-low', total > 0 && part <= LOW)
+  $('.row-line', card)!.textContent = leftText(live)
+}
+
+export function leftText(live: ServiceLive): string {
+  const volume = live.totalGB > 0 ? Math.max(0, gbOf(live.totalGB - live.used)) : null
+  const days = liveDaysLeft(live)
+  const volumeWords = volume === null ? 'حجم نامحدود' : volume > 0 ? `${gbText(volume)} گیگ` : 'حجم تمام شد'
+  const dayWords = days === null ? 'بدون انقضا' : days > 0 ? `${faNum(days)} روز` : 'زمان تمام شد'
+  return volume && days ? `${volumeWords} و ${dayWords} مانده` : `${volumeWords} · ${dayWords}`
 }
 
 /** Renewed, or switched off or on: what was read of it no longer holds. */
@@ -22,7 +62,7 @@ export function forgetUsage(id: number): void {
 
 declare module '../../core/state' {
   interface State {
-    /** What the panels said of the services on screen, by id; null when they said nothing. */
-    homeUsage?: Record<number, ServiceLive | null>
+    /** What the panels last said of the services, by id. */
+    homeUsage?: Record<number, ServiceLive>
   }
 }
