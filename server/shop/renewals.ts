@@ -3,9 +3,10 @@ import { accountOf, type Account } from '../accounts/accounts'
 import { api, Refusal } from '../ground/api'
 import { bodyOf, id, maybe, oneOf, whole } from '../ground/checks'
 import { later, seconds } from '../ground/clock'
+import { tell } from '../ground/realtime'
 import { enter } from './ledger'
 import { clientOf, GB, panelReady } from './panel'
-import { planFor, plansFor } from './plans'
+import { planFor, plansFor, type StoredPlan } from './plans'
 import { customPrice, less, payable, pricing, sizeName } from './pricing'
 import { asShown, buyer, once, purchase } from './purchases'
 import { recordSale, type Sale } from './sales'
@@ -26,8 +27,11 @@ function pay(me: Account, service: StoredService, price: number, { expect, ...sa
   recordSale({ user_id: me.id, service_id: service.id, price, ...sale })
 }
 
-/** The same plan from zero. The price is what the renewal sheet shows: cut down to whole thousands. */
-function renew(me: Account, service: StoredService, how: 'renew' | 'auto', expect?: number): void {
+/** The same plan again. The price is what the renewal sheet shows: cut down to whole thousands. */
+function sameAgain(
+  me: Account,
+  service: StoredService,
+): { gb: number; days: number; plan?: StoredPlan; price: number } {
   const { service_type } = service
   const { gb, days: bought } = service.plan ?? service
   const days = bought || (service.expiry_at ? 30 : 0)
@@ -35,7 +39,11 @@ function renew(me: Account, service: StoredService, how: 'renew' | 'auto', expec
   const plan = plansFor(me).find(one => one.service_type === service_type && one.gb === gb && one.days === days)
   if (!plan && !gb) throw new Refusal('این پلن دیگر فروخته نمی‌شود — پلنِ دیگری انتخاب کن', 409)
   const full = plan?.price ?? customPrice(service_type, gb, days, me)
-  const price = Math.min(full, Math.floor(less(full, pricing().renew.discount_pct) / 1000) * 1000)
+  return { gb, days, plan, price: Math.min(full, Math.floor(less(full, pricing().renew.discount_pct) / 1000) * 1000) }
+}
+
+function renew(me: Account, service: StoredService, how: 'renew' | 'auto', expect?: number): void {
+  const { gb, days, plan, price } = sameAgain(me, service)
   pay(me, service, price, { how, title: plan?.title ?? sizeName(gb, days), plan_id: plan?.id, expect })
   Object.assign(service, { gb, days, price })
   begin(service)
@@ -112,6 +120,21 @@ api.post('/services/:id/renew', async c => {
   )
 })
 
+/** What it will cost when it renews itself; undefined where it won't. */
+export function renewsFor(owner: Account, service: StoredService): number | undefined {
+  if (!service.auto_renew) return undefined
+  try {
+    const price = payable(sameAgain(owner, service).price)
+    return price <= owner.wallet_balance ? price : undefined
+  } catch (error) {
+    if (error instanceof Refusal) return undefined
+    throw error
+  }
+}
+
+/** Called when a service has renewed itself. */
+export const onOwnRenewal: ((owner: Account, service: StoredService) => void)[] = []
+
 /** Time is up: on with the same plan where its owner wants that and can pay for it, else it is over. */
 async function end(service: StoredService): Promise<void> {
   const isOver = (): boolean => service.status === 'active' && !!service.expiry_at && service.expiry_at <= seconds()
@@ -127,6 +150,8 @@ async function end(service: StoredService): Promise<void> {
           target: service.email,
           text: `سرویسِ ${service.email} خودکار تمدید شد`,
         })
+        tell(owner.id, 'wallet:updated', { amount: 0 })
+        for (const told of onOwnRenewal) told(owner, service)
       }
     }
   } catch (error) {

@@ -50,6 +50,7 @@ function review(topup: Topup, { approve, reason = '' }: Decision, by: Reviewer):
   if (approve) {
     enter(owner, 'topup', amount)
     tell(owner.id, 'wallet:updated', { amount })
+    push(owner.id, { title: 'کیف پولت شارژ شد', body: `${toman(amount)} به کیف پولت اضافه شد`, go: 'wallet' })
   } else {
     const title = 'درخواست شارژ رد شد'
     const body = reason || 'برای پیگیری به پشتیبانی پیام بده'

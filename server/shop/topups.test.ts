@@ -106,6 +106,8 @@ test('a receipt that nobody looks at is believed in time, which begins when it c
   await pass(6 * 60)
   await expect.poll(() => balanceOf(small)).toBe(50_000)
   expect([balanceOf(large), balanceOf(unproved)]).toEqual([0, 0])
+  const { pushes } = (await ask<{ pushes: { payload: object }[] }>('GET /_control/pushes')).body
+  expect(pushes.at(-1)!.payload).toMatchObject({ title: 'کیف پولت شارژ شد', body: '۵۰٬۰۰۰ تومان به کیف پولت اضافه شد' })
   for (const waits of [10, 6]) {
     // A clearer picture has to be looked at, too.
     await send(unproved, id, 'receipt', PNG)

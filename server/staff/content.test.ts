@@ -4,6 +4,7 @@ import { ask, connect, newcomer, trialServer, type Newcomer } from '../ground/tr
 import '../shop'
 import '../chats'
 import '.'
+import { customer, monthly, order, owned } from '../shop/shop.fixture'
 import { staff } from './staff.fixture'
 
 trialServer()
@@ -145,4 +146,25 @@ test('who lags behind is told each evening, for three weeks after a release', as
   expect(await toldOnOneDay()).toBe(1)
   await pass(21 * 24)
   expect(await toldOnOneDay()).toBe(0)
+})
+
+test('a service that renews itself: the reminders say so and for how much, and by day that it did', async () => {
+  const [rich, poor] = [await customer('rich', 200_000), await customer('poor', 80_000)]
+  const { id: plan_id } = monthly()
+  for (const who of [rich, poor]) {
+    await order(who, { plan_id })
+    const { id } = (await owned(who))[0]!
+    await ask(`POST /services/${id}/autorenew`, { as: who, body: { on: true } })
+  }
+  await pass(27 * 24)
+  for (let hour = 0; hour < 4 * 24; hour++) await pass(1)
+  const heard = async (who: Newcomer): Promise<string[]> =>
+    (await pushes(who)).filter(body => body.includes(`${who.user.username}_`))
+  // How many there are goes by the hour at which the service ends: nobody is woken.
+  const [renewed, ...before] = (await heard(rich)).reverse()
+  expect(renewed).toMatch(/^۷۹٬۰۰۰ تومان از کیف پولت برای rich_\d+ کم شد$/)
+  expect(new Set(before.map(body => body.split('ساعتِ دیگر ')[1]))).toEqual(
+    new Set(['با ۷۹٬۰۰۰ تومان از کیف پولت تمدید می‌شود']),
+  )
+  expect((await heard(poor)).at(-1)).toMatch(/تمام می‌شود$/)
 })

@@ -1,4 +1,5 @@
 // What the service itself tells people of their VPN: before it runs out, and after it ended. Never at night, and never too often.
+import type { PushPayload } from '../../src/core/pure/push-payload'
 import { admin, everybody, type Account } from '../accounts/accounts'
 import { api } from '../ground/api'
 import { inIran, later, now, seconds } from '../ground/clock'
@@ -6,7 +7,9 @@ import { push } from '../ground/push'
 import { amount, commaList, declareSettings, isOn, setting } from '../ground/settings'
 import { saveSoon, table } from '../ground/state'
 import { clientOf, GB } from '../shop/panel'
+import { onOwnRenewal, renewsFor } from '../shop/renewals'
 import { connects, servicesOf } from '../shop/services'
+import { toman } from './log'
 import { isNumber, isSwitch, isText, staffSettings, type SettingCheck } from './settings'
 
 const NOTICES = {
@@ -71,6 +74,8 @@ interface Told {
   promo: number
   /** The steps that a service has passed: each is told of once. */
   steps: string[]
+  /** What happened in the night. */
+  waiting?: PushPayload[]
   winback: { count: number; at: number }
 }
 const told = table('reminded', (): Record<number, Told> => ({}))
@@ -98,32 +103,53 @@ const stepOf = (ladder: string, left: number): number | undefined =>
     .filter(step => left <= step)
     .sort((one, other) => one - other)[0]
 
+const ENDS = 'سرویست رو به پایان است'
+
 function beforeTheEnd(person: Account, one: Told): void {
-  for (const { id, email, expiry_at, gb } of servicesOf(person).filter(connects)) {
+  for (const service of servicesOf(person).filter(connects)) {
+    const { id, email, expiry_at, gb } = service
     const client = clientOf(id)
     const hours = expiry_at ? (expiry_at - seconds()) / 3600 : Infinity
     const left = gb && client ? (client.limit - client.used) / GB : Infinity
     const inTime = stepOf('notif_expiry_ladder', hours)
     const inVolume = stepOf('notif_vol_ladder', left)
-    for (const [step, name, body] of [
+    const price = renewsFor(person, service)
+    const [heading, comes] =
+      price === undefined
+        ? [ENDS, 'تمام می‌شود']
+        : ['سرویست خودکار تمدید می‌شود', `با ${toman(price)} از کیف پولت تمدید می‌شود`]
+    for (const [step, name, title, body] of [
       [
         inTime,
         `${id}:${expiry_at}:h${inTime}`,
-        `سرویسِ ${email} تا ${Math.max(1, Math.round(hours)).toLocaleString('fa')} ساعتِ دیگر تمام می‌شود`,
+        heading,
+        `سرویسِ ${email} تا ${Math.max(1, Math.round(hours)).toLocaleString('fa')} ساعتِ دیگر ${comes}`,
       ],
       [
         inVolume,
         `${id}:${expiry_at}:v${inVolume}`,
+        ENDS,
         `از حجمِ ${email} ${left.toLocaleString('fa', { maximumFractionDigits: 1 })} گیگ مانده`,
       ],
     ] as const) {
       if (step === undefined || one.steps.includes(name) || one.service >= amount('notif_cap_service')) continue
       one.steps = [...one.steps, name].slice(-60)
       one.service++
-      push(person.id, { title: 'سرویست رو به پایان است', body, go: 'home' })
+      push(person.id, { title, body, go: 'home' })
     }
   }
 }
+
+/** No page says it, so who looks at the app gets it too. */
+function tellWhatWaits({ id }: Account, { waiting = [] }: Told): void {
+  for (const notice of waiting.splice(0)) push(id, notice, true)
+}
+onOwnRenewal.push((owner, { email, price }) => {
+  const one = toldOf(owner)
+  const body = `${toman(price)} از کیف پولت برای ${email} کم شد`
+  one.waiting = [...(one.waiting ?? []), { title: 'سرویست خودکار تمدید شد', body, go: 'home' }]
+  if (!isQuiet()) tellWhatWaits(owner, one)
+})
 
 const DAY = 86_400
 const WORDS = [
@@ -168,6 +194,7 @@ function remind(): void {
   if (isQuiet()) return
   for (const person of everybody()) {
     const one = toldOf(person)
+    tellWhatWaits(person, one)
     beforeTheEnd(person, one)
     if (isOn('winback_on')) afterTheEnd(person, one)
   }
