@@ -133,7 +133,7 @@ test('of a locked app a notice says only that something has come; its tap leads 
     dispatchEvent(new Tap('notificationclick', { notification }))
   })
   await page.locator('#lockIn').fill('1234')
-  await expect(page.locator('#messages')).toContainText('رمزِ کارتم ۱۲۳۴ است')
+  await expect(page.locator('#messages .msg', { hasText: 'رمزِ کارتم ۱۲۳۴ است' })).toBeVisible()
 })
 
 test('a video that was loaded once answers ranges without the server', async ({ page, context, server }) => {
