@@ -72,6 +72,8 @@ test('the tunnel is tested by the clock, switched by hand, and by its guard when
     await post('/tunnel/start', { name: 'white-fra-3' }),
   ]).toEqual([502, 204])
   for (let time = 0; time < 3; time++) await ask('POST /_control/tunnel', { body: { how: 'fail' } })
+  // Staff who still see the old one at work would cut the way out without knowing it.
+  expect(await post('/tunnel/delete', { name: 'white-hel-1', in_use: false })).toBe(409)
   expect(await get('/tunnel/status')).toMatchObject({ running: true, active: 'white-hel-1' })
   expect([
     await post('/tunnel/add', { name: 'new', link: 'vless://x@host.invalid:443' }),

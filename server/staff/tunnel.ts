@@ -2,7 +2,7 @@
 // A link whose host ends in ".invalid" reaches nothing.
 import { admin } from '../accounts/accounts'
 import { api, control, done, Refusal } from '../ground/api'
-import { bodyOf, flag, matching, oneOf, telling, text } from '../ground/checks'
+import { bodyOf, flag, matching, maybe, oneOf, telling, text } from '../ground/checks'
 import { later, seconds } from '../ground/clock'
 import { amount, declareSettings, isOn } from '../ground/settings'
 import { table } from '../ground/state'
@@ -171,9 +171,13 @@ api.post('/admin/tunnel/add', async c => {
 })
 api.post('/admin/tunnel/delete', async c => {
   admin(c)
-  const config = configNamed((await bodyOf(c, { name })).name)
+  const { name: given, in_use } = await bodyOf(c, { name, in_use: maybe(flag) })
+  const config = configNamed(given)
+  const isActive = tunnel.active === config.name
+  if (isActive && tunnel.running && in_use === false)
+    throw new Refusal('تونل همین حالا با این کانفیگ کار می‌کند — برگرد و ببینش', 409, { now: true })
   tunnel.configs.splice(tunnel.configs.indexOf(config), 1)
-  if (tunnel.active === config.name) Object.assign(tunnel, { active: '', running: false })
+  if (isActive) Object.assign(tunnel, { active: '', running: false })
   note(c, 'tunnel.delete', { target: config.name })
   return done(c)
 })

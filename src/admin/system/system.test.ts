@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
-import { api } from '../../core/net/api'
+import { api, ApiError } from '../../core/net/api'
 import { S } from '../../core/state'
 import { save, settle, type } from '../kit/kit.fixture'
 import { adminMaintSheet } from './maintenance'
@@ -119,4 +119,26 @@ test('a running test is followed while its sheet is open, and no longer', async 
   $('[data-adm-x]')!.click()
   await vi.advanceTimersByTimeAsync(9000)
   expect(asked()).toBe(2)
+})
+
+test('a config that the guard has taken into use meanwhile is deleted only after the graver question', async () => {
+  const pick = { installed: true, auto: true, rows: [{ name: 'a', grade: 'stable' }] }
+  answers({ '/admin/tunnel/status': { running: true, active: 'b', pick } })
+  await adminTunnelSheet()
+  server.mockRejectedValueOnce(new ApiError('عوض شد', { status: 409, data: { now: true } }))
+  const yes = async (): Promise<string> => {
+    const words = $('.ui-confirm')!.textContent
+    $('.ui-confirm [data-yes]')!.click()
+    await settle()
+    return words
+  }
+  $('[data-delete]')!.click()
+  expect([await yes(), await yes()]).toEqual([
+    expect.not.stringContaining('وصل نمی‌ماند'),
+    expect.stringContaining('وصل نمی‌ماند'),
+  ])
+  expect(sent().map(([, body]) => body)).toEqual([
+    { name: 'a', in_use: false },
+    { name: 'a', in_use: true },
+  ])
 })

@@ -22,6 +22,7 @@ import {
   longCall,
   tellAdmin,
 } from '../kit'
+import { decideOn } from '../people/decided-on'
 import { refreshTransparent, transparentHtml } from './transparent'
 import {
   detailOf,
@@ -284,17 +285,17 @@ const DEEDS: Record<string, (name: string, status: ServerTunnelStatus) => Promis
     toast('تونل با این کانفیگ روشن شد ✅')
   },
   delete: async (name, { running, active }) => {
-    const inUse = running && name === active
-    if (
-      !(await admDanger({
-        title: `کانفیگِ «${name}» حذف شود؟`,
-        body: `از فهرستِ تونل پاک می‌شود و برنمی‌گردد.${inUse ? ' تونل الان با همین کار می‌کند و با حذفش خاموش می‌شود: سرور دیگر به اینترنتِ جهانی وصل نمی‌ماند.' : ''}`,
-        ok: 'حذف',
-      }))
+    const inUse = !!running && name === active
+    const title = `کانفیگِ «${name}» حذف شود؟`
+    const cuts = 'تونل الان با همین کار می‌کند و با حذفش خاموش می‌شود: سرور دیگر به اینترنتِ جهانی وصل نمی‌ماند.'
+    const body = `از فهرستِ تونل پاک می‌شود و برنمی‌گردد.${inUse ? ` ${cuts}` : ''}`
+    if (!(await admDanger({ title, body, ok: 'حذف' }))) return false
+    const gone = await decideOn(
+      inUse,
+      in_use => api('/admin/tunnel/delete', { method: 'POST', body: { name, in_use } }),
+      () => `${title}\n\n${cuts}`,
     )
-      return false
-    await api('/admin/tunnel/delete', { method: 'POST', body: { name } })
-    toast('حذف شد')
+    if (gone !== false) toast('حذف شد')
   },
   stop: async () => {
     if (
