@@ -133,6 +133,10 @@ test('two people see the same signs and read each other; neither the server nor 
   await ben.page.getByRole('dialog').getByRole('button', { name: 'پذیرفتن' }).click()
   await write(second, 'گوشیِ تازه')
   await expect(row(ben.page, 'گوشیِ تازه')).toBeVisible()
+  // They had compared the signs.
+  await ben.page.locator('.relog-strip', { hasText: 'کلیدِ تازه' }).getByRole('button').click()
+  await expect(ben.page.locator('.signs')).toBeVisible()
+  await expect(ben.page.locator('.relog-strip')).toHaveCount(0)
 })
 
 test('an invitation is answered once: the other device learns where, and a refusal ends it for both', async ({
@@ -282,7 +286,7 @@ test('a server in wrong hands gets neither the words nor between the two, and wr
   await ann.page.route('**/api/secret', route => route.fulfill({ json: { chats: [] } }))
   await ann.page.reload()
   await ann.page.waitForFunction(() => 'vesk' in globalThis && vesk.S.secretLoaded)
-  await answered('**/api/secret', one => ({ ...one, peer_pub: foreign }))
+  await answered('**/api/secret', one => ({ ...one, peer_pub: foreign, my_pub: 'another one' }))
   await answered('**/api/chats', one => ({ ...one, type: 'channel', my_role: 'owner', secret: false }))
   await ann.page.reload()
   await ann.page.getByRole('button', { name: 'گفتگوها' }).click()

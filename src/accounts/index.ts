@@ -33,7 +33,6 @@ import {
 import { catchUpSecretChats, rejectSecretChat } from './secret/ending'
 import { SECRET } from './secret/keys'
 import {
-  forgetSecretChat,
   keepSecretChat,
   loadSecretChats,
   secretChatGone,
@@ -89,7 +88,6 @@ const accounts = {
   secretChatsFromDevice,
   loadSecretChats,
   keepSecretChat,
-  forgetSecretChat,
   secretChatGone,
   proven,
   provenMessage,

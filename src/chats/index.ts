@@ -13,7 +13,7 @@ import { openNoticed } from './noticed-chat'
 import { dropNotices } from './notices'
 import { openPersonChat, privateChat } from './person-chat'
 import { previewPlain, previewText, svcText } from './previews'
-import { changeChat, chatsKnown, dropChat, endChat, refreshChats } from './refresh'
+import { changeChat, chatsKnown, endChat, refreshChats } from './refresh'
 import { openPreviews } from './sealed-previews'
 import { hasEnded } from './since-asked'
 import { renderChatsTab } from './tab'
@@ -25,7 +25,6 @@ const chats = {
   refreshChats,
   chatsKnown,
   changeChat,
-  dropChat,
   endChat,
   hasEnded,
   renderChatsTab,

@@ -106,7 +106,7 @@ async function loadChats(): Promise<void> {
   for (const chat of takeBegun()) listChat(chat)
   const listed = S.chats
   for (const arrival of takeArrivals()) await listMessage(...arrival)
-  void leaveIfGone(chats)
+  void leaveIfGone(listed)
   rescue.load().then(
     ({ rescueWords }) => rescueWords(before, listed),
     () => {
@@ -160,6 +160,17 @@ async function showCopy(reader: number): Promise<boolean> {
 async function publish(found: Chat[], at: number): Promise<void> {
   const chats = [...found.filter(chat => chat.id === S.officialId), ...found.filter(chat => chat.id !== S.officialId)]
   await app.secretChatsFromDevice()
+  // A secret chat ends with a word of its own, never by being left out here.
+  for (const { id, peer } of S.secret?.values() ?? [])
+    if (!chats.some(chat => chat.id === id))
+      chats.push({
+        id,
+        type: 'private',
+        secret: 1,
+        title: peer?.display_name ?? '',
+        peer_id: peer?.id,
+        avatar: peer?.avatar,
+      })
   app.keepKinds(chats)
   for (const chat of chats.filter(isSecretChat))
     chat.last_message &&= await app.provenMessage(chat.id, chat.last_message)

@@ -31,7 +31,7 @@ export function chatHeaderMenu(chat: Chat): void {
   row(person && !blocked, 'تماس تصویری', () => callPeer(chat, true), MI.video)
   row(!secret, 'جستجو در گفتگو', () => app.openChatSearch(chat), MI.search)
   row(ready, `خودتخریبی: ${ttlLabel(secret?.ttl ?? 0)}`, () => app.secretTtlSheet(id), MI.timer)
-  row(ready && secret.my_pub && secret.peer_pub, 'تأیید رمزنگاری', () => app.secretVerifySheet(id), MI.shield)
+  row(ready && secret.peer_pub, 'تأیید رمزنگاری', () => app.secretVerifySheet(id), MI.shield)
   row(
     !secret && type !== 'saved' && !official,
     muted ? 'صدادار کردن' : 'بی‌صدا کردن…',

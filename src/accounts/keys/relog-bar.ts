@@ -5,6 +5,7 @@ import { element, html } from '../../core/markup'
 import { S, signedIn } from '../../core/state'
 import { SET_IC } from '../../core/ui/icons'
 import { E2EE_REQUIRED } from '../sealing/kinds'
+import type { Chat } from '../../chats/types'
 
 const LOCKED = {
   words: 'برای خواندنِ پیام‌هایت روی این دستگاه، رمزت را وارد کن',
@@ -15,6 +16,12 @@ const NO_COPY = {
   words: 'برای اینکه پیام‌هایت با این دستگاه از دست نروند، یک بار رمزت را وارد کن',
   button: 'وارد کردن',
   press: () => app.copySheet(),
+}
+
+const NEW_KEY = {
+  words: 'این چتِ مخفی کلیدِ تازه‌ای دارد. تصویرها و رقم‌هایش را دوباره با هم مقایسه کنید',
+  button: 'مقایسه',
+  press: () => app.secretVerifySheet(S.activeChat!.id),
 }
 
 function bar(kind: 'relog-bar' | 'relog-strip', { words, button, press } = LOCKED): HTMLElement {
@@ -40,24 +47,23 @@ export function showCopyBar(): void {
   $('#annBar')?.replaceChildren(bar('relog-bar', NO_COPY))
 }
 
+function missingIn(chat: Chat): typeof LOCKED | false | undefined {
+  // A secret chat has a key of its own, which no password opens.
+  if (app.isSecretChat(chat)) return S.secret?.get(chat.id)?.newKey && NEW_KEY
+  // Not known yet, while the key is still being restored, is not "locked".
+  return S.e2eeReady === false && signedIn() && E2EE_REQUIRED(chat) && LOCKED
+}
+
 /** On a phone the chat covers the bar, so a chat that can't be read has its own. */
 export function syncRelogStrip(): void {
   const strip = $('.relog-strip')
-  // Not known yet, while the key is still being restored, is not "locked".
-  // A secret chat has a key of its own, which no password opens.
-  if (
-    !S.activeChat ||
-    S.e2eeReady !== false ||
-    !signedIn() ||
-    !E2EE_REQUIRED(S.activeChat) ||
-    app.isSecretChat(S.activeChat)
-  )
-    return strip?.remove()
+  const missing = S.activeChat && missingIn(S.activeChat)
+  if (!missing) return strip?.remove()
   const host = $('#chatView')
   if (strip || !host) return
   const head = $('.chat-head', host)
-  if (head) head.after(bar('relog-strip'))
-  else host.prepend(bar('relog-strip'))
+  if (head) head.after(bar('relog-strip', missing))
+  else host.prepend(bar('relog-strip', missing))
 }
 
 export function hideRelogBar(): void {

@@ -16,11 +16,11 @@ test('a secret chat that is deleted leaves this device at once, though the serve
       }),
   )
   Object.assign(S, { me: { id: 7 } as User, guest: false, secret: new Map([[5, { id: 5, state: 'ready', ttl: 0 }]]) })
-  play(app, { dropChat: vi.fn(), refreshChats: vi.fn() })
+  play(app, { endChat: vi.fn(), refreshChats: vi.fn() })
   await SECRET.makeKeys(5)
   void rejectSecretChat(5)
   await vi.waitFor(async () => expect([await publicHalfAt(5), await rejected.all()]).toEqual([undefined, [5]]))
-  expect(app.dropChat).toHaveBeenCalledWith(5)
+  expect(app.endChat).toHaveBeenCalledWith(5)
   answer(Response.json({ error: 'گفتگو پیدا نشد' }, { status: 404 }))
   await vi.waitFor(async () => expect(await rejected.all()).toEqual([]))
 })

@@ -86,15 +86,16 @@ export const earlierHalves = new Map<number, string>()
 /**
  * The chat's pair with the other side's half. The half that is told first is kept here before anything is sealed, opened or shown
  * with it, and no later one takes its place. Fails when it can't be kept.
- * `mine` is what the server calls one's own.
+ * `mine` is what the server calls one's own: as long as that is another one, this pair was never the chat's.
  */
 export async function pairWith(chatId: number, told?: string, mine?: string): Promise<StoredPair | undefined> {
   const pair = await pairAt(chatId)
   const earlier = earlierHalves.get(chatId)
   const half = earlier ?? told
   if (!pair?.jwk || pair.peer || !half) return pair
+  const own = await publicHalf(pair.jwk)
   // Two accounts that write to each other may share this device, and its key be the other one's.
-  if (half !== mine && half === (await publicHalf(pair.jwk))) return pair
+  if (!earlier && (mine ? mine !== own : half === own)) return pair
   let first: StoredPair | undefined
   if (await changePair(chatId, now => (first = now && { ...now, peer: now.peer ?? half }))) return first
   if (earlier) return { ...pair, peer: earlier }

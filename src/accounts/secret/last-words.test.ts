@@ -44,21 +44,25 @@ beforeEach(async () => {
 })
 
 test.each([
-  ['the other side has ended it', false, 'رضا چتِ مخفی‌تان را حذف کرد'],
-  ['it was begun anew on another device of one’s own', true, 'این چتِ مخفی روی دستگاهِ دیگرت از نو شروع شده'],
-])('%s: what was still to be written waits in one’s notes, unsent, and nowhere else', async (_, anew, told) => {
-  await leaveEnded(5, ended, anew)
-  expect(drafts).toEqual({ 2: 'خرید: نان\nیک\nدو\nنیمه‌کاره', 5: '' })
-  expect((await outboxAll()).map(({ cid }) => cid)).toEqual(['other'])
-  expect($('.toast')!.textContent).toBe(told + KEPT)
-  expect(sent).not.toHaveBeenCalled()
-})
+  ['by the other', 'رضا چتِ مخفی‌تان را حذف کرد'],
+  ['by oneself', 'چتِ مخفی‌ات با رضا روی دستگاهِ دیگرت حذف شد'],
+  ['begun anew', 'این چتِ مخفی روی دستگاهِ دیگرت از نو شروع شده'],
+] as const)(
+  'ended %s: what was still to be written waits in one’s notes, unsent, and nowhere else',
+  async (how, told) => {
+    await leaveEnded(5, ended, how)
+    expect(drafts).toEqual({ 2: 'خرید: نان\nیک\nدو\nنیمه‌کاره', 5: '' })
+    expect((await outboxAll()).map(({ cid }) => cid)).toEqual(['other'])
+    expect($('.toast')!.textContent).toBe(told + KEPT)
+    expect(sent).not.toHaveBeenCalled()
+  },
+)
 
 test('on a full phone the words stay where they are, until there is room', async () => {
   full = true
-  await leaveEnded(5, ended)
+  await leaveEnded(5, ended, 'by the other')
   expect([drafts, (await outboxAll()).length]).toEqual([{ 2: 'خرید: نان', 5: 'نیمه‌کاره' }, 4])
   full = false
-  await leaveEnded(5)
+  await leaveEnded(5, undefined, 'by the other')
   expect([drafts[2], $('.toast')!.textContent]).toEqual(['خرید: نان\nیک\nدو\nنیمه‌کاره', KEPT.slice(3)])
 })

@@ -30,8 +30,11 @@ async function keepLastWords(id: number): Promise<boolean> {
 
 const KEPT = 'متنِ نفرستاده‌ات در «پیام‌های ذخیره‌شده» است'
 
-/** `chat` as it was known until now, if it was; `anew` when a newer one with the same person lies on another device of one's own. */
-export async function leaveEnded(id: number, chat?: SecretChat, anew = false): Promise<void> {
+/** Who has ended it: the other side, or the user on another device, perhaps to begin it anew there. */
+export type End = 'by the other' | 'by oneself' | 'begun anew'
+
+/** `chat` as it was known until now, if it was. */
+export async function leaveEnded(id: number, chat: SecretChat | undefined, how: End): Promise<void> {
   const open = S.activeChat?.id === id
   if (open && !chat) return
   if (open) app.closeChat()
@@ -40,10 +43,15 @@ export async function leaveEnded(id: number, chat?: SecretChat, anew = false): P
   await onlyTab(ck('last-words'), async () => {
     kept = await keepLastWords(id)
   })
-  const end = anew
-    ? 'این چتِ مخفی روی دستگاهِ دیگرت از نو شروع شده'
-    : open
-      ? 'چتِ مخفی توسط مخاطب حذف شد'
-      : chat?.peer && chat.state !== 'pending' && !chat.elsewhere && `${chat.peer.display_name} چتِ مخفی‌تان را حذف کرد`
-  if (end || kept) toast([end, kept && KEPT].filter(Boolean).join(' — '))
+  const peer = chat?.state !== 'pending' && !chat?.elsewhere && chat?.peer
+  const end = {
+    'begun anew': 'این چتِ مخفی روی دستگاهِ دیگرت از نو شروع شده',
+    'by oneself': peer && `چتِ مخفی‌ات با ${peer.display_name} روی دستگاهِ دیگرت حذف شد`,
+    'by the other': open ? 'چتِ مخفی توسط مخاطب حذف شد' : peer && `${peer.display_name} چتِ مخفی‌تان را حذف کرد`,
+  }[how]
+  if (!end && !kept) return
+  // A chat doesn't vanish while nobody looks.
+  if (document.hidden)
+    await new Promise(resolve => document.addEventListener('visibilitychange', resolve, { once: true }))
+  toast([end, kept && KEPT].filter(Boolean).join(' — '))
 }

@@ -5,8 +5,9 @@ import { api } from '../../core/net/api'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { offOpen } from '../../core/net/offline'
 import { S, signedIn } from '../../core/state'
+import { isNewKey } from './compared'
 import { earlierHalves, invitationTo, pairWith, publicHalfAt, SECRET } from './keys'
-import { leaveEnded } from './last-words'
+import { leaveEnded, type End } from './last-words'
 import { knowPerson, peerOf, personIn } from './person'
 import { rejected } from './rejected'
 import { publicHalf } from '../keys/identity-key'
@@ -78,7 +79,8 @@ async function readCopy(reader: number): Promise<void> {
   if (!(await offOpen())) copy = undefined
   const [stored] = await Promise.all([snapGet<Answer>('/secret'), kindsFromDevice()])
   const copied = stored?.v.chats ?? []
-  for (const { id, state, peer_pub } of copied) if (state === 'ready' && peer_pub) earlierHalves.set(id, peer_pub)
+  for (const { id, state, peer_pub, elsewhere } of copied)
+    if (state === 'ready' && peer_pub && !elsewhere) earlierHalves.set(id, peer_pub)
   const chats = await Promise.all(copied.map(withKeyKnown))
   if (S.me?.id !== reader || S.secretLoaded) return
   for (const chat of chats) if (!S.secret!.has(chat.id)) S.secret!.set(chat.id, chat)
@@ -103,8 +105,9 @@ async function askServer(): Promise<void> {
   S.secret = found
   S.secretLoaded = true
   keepCopy()
-  for (const id of new Set([...known.keys(), ...secretsSeen()]))
-    if (!found.has(id)) void endedMeanwhile(id, known.get(id))
+  const ended = [...new Set([...known.keys(), ...secretsSeen()])].filter(id => !found.has(id))
+  for (const id of ended) void endedMeanwhile(id, known.get(id))
+  if (ended.some(id => known.has(id))) void app.refreshChats()
   // Words that came while nobody knew their chat's key can be opened now.
   if (
     [...found].some(
@@ -122,7 +125,7 @@ async function askServer(): Promise<void> {
  */
 async function endedMeanwhile(id: number, chat?: SecretChat): Promise<void> {
   const anew = [...S.secret!.values()].some(({ peer, elsewhere }) => elsewhere && peer?.id === chat?.peer?.id)
-  await leaveEnded(id, chat, !!chat && anew)
+  await leaveEnded(id, chat, chat && anew ? 'begun anew' : 'by the other')
   if (chat) await app.forgetChatHistory(id)
 }
 
@@ -140,11 +143,16 @@ async function withKeyKnown(chat: SecretChat): Promise<SecretChat> {
     const person = personIn(id)
     return {
       ...chat,
-      my_pub: my_pub ?? own,
       ...(my_pub && { elsewhere: own !== my_pub }),
       ...(person && { peer: peerOf(person) }),
-      // Once both had a key, nobody has to accept it any more.
-      ...(pair?.peer && { peer_pub: pair.peer, state: 'ready' }),
+      // Once both had a key, the chat is accepted, and its key lies here, whatever the server says.
+      ...(own &&
+        pair.peer && {
+          peer_pub: pair.peer,
+          state: 'ready',
+          elsewhere: false,
+          newKey: await isNewKey(person?.peer_id ?? peer?.id, own),
+        }),
     }
   } catch (failure) {
     console.warn('[secret chats] keys', failure)
@@ -170,11 +178,13 @@ export async function keepSecretChat(chat: SecretChat): Promise<void> {
   void app.openPreviews()
 }
 
-/** The other side has deleted the chat: its key and its words leave this device. */
-export async function secretChatGone(id: number): Promise<void> {
-  const chat = S.secret!.get(id)
+/** The chat was deleted elsewhere: its key and its words leave this device. */
+export async function secretChatGone(id: number, how: End): Promise<void> {
+  await secretChatsFromDevice()
+  // Left first: else the next list would close it as any chat that isn't there any more.
+  const left = leaveEnded(id, S.secret!.get(id), how)
   await takeAway(id)
-  await leaveEnded(id, chat)
+  await left
 }
 
 /** Its user has deleted the chat: what was to be written in it goes too. */
@@ -187,7 +197,7 @@ export async function forgetSecretChat(id: number): Promise<void> {
 async function takeAway(id: number): Promise<void> {
   S.secret!.delete(id)
   keepCopy()
-  app.dropChat(id)
+  const left = app.endChat(id)
   await SECRET.burnKeys(id).catch((failure: unknown) => console.warn('[secret chats] key not burned', failure))
-  await app.forgetChatHistory(id)
+  await left
 }

@@ -1,18 +1,34 @@
 import { expect, test } from 'vitest'
-import { pairWith, SECRET } from './keys'
+import { publicHalfAt, SECRET } from './keys'
+import { keepSecretChat } from './list'
 import { secretVerifySheet } from './sheets'
+import { me } from '../chat.fixture'
+import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { S } from '../../core/state'
+import { play } from '../../../tests/helpers/others'
 
-test('the signs are those of the keys in use: where the server shows another one for this device, there are none', async () => {
+test('the signs are those of the keys in use, whatever the server says of them; those of a new key are to be compared again', async () => {
+  Object.assign(S, { me, secretLoaded: true })
+  play(app, { syncRelogStrip: () => {}, tryAgainToOpen: () => {}, openPreviews: () => {} })
   const [own, peer, foreign] = await Promise.all([31, 32, 33].map(id => SECRET.makeKeys(id)))
-  await pairWith(31, peer)
+  const told = { state: 'ready', ttl: 0, peer: { id: 9, display_name: 'رضا' } }
   const shown = async (id: number, my_pub?: string): Promise<string> => {
-    S.secret!.set(id, { id, state: 'ready', ttl: 0, my_pub, peer_pub: foreign })
+    await keepSecretChat({ ...told, id, my_pub, peer_pub: id === 31 ? peer : foreign })
     await secretVerifySheet(id)
     return $('.sheet')!.textContent
   }
-  expect(await shown(31, own)).toContain((await SECRET.fingerprint(own, peer))!.hex)
-  expect(await shown(31, foreign)).toMatch(/^🔒 تأییدِ رمزنگاری\s*سرور به‌جای کلیدِ این دستگاه/)
-  expect(await shown(34, own)).toMatch(/^🔒 تأییدِ رمزنگاری\s*کلیدِ این گفتگو روی دستگاهِ دیگری است/)
+  const { hex } = (await SECRET.fingerprint(own, peer))!
+  expect(await shown(31, own)).toContain(hex)
+  expect(await shown(31, foreign)).toContain(hex)
+  expect(await shown(34, own)).toContain('کلیدِ این گفتگو روی دستگاهِ دیگری است')
+
+  const isNew = async (): Promise<unknown> => {
+    await keepSecretChat({ ...told, id: 35, peer_pub: foreign, my_pub: await publicHalfAt(35) })
+    return S.secret!.get(35)!.newKey
+  }
+  await SECRET.makeKeys(35)
+  expect(await isNew()).toBe(true)
+  await secretVerifySheet(35)
+  expect([S.secret!.get(35)!.newKey, await isNew()]).toEqual([false, false])
 })

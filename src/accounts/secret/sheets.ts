@@ -1,5 +1,6 @@
 // The two sheets of a secret chat: is nobody in between, and when do messages destroy themselves.
 export { acceptSecretChat, restartSecretChat, startSecretChat } from './invitations'
+import { noteCompared } from './compared'
 import { pairWith, SECRET } from './keys'
 import { keepSecretChat, SECRET_TTL_LABELS } from './list'
 import { newLook, takeLook } from './person'
@@ -18,8 +19,6 @@ import '../../core/ui/sheet-parts.css'
 import './secret.css'
 
 const ELSEWHERE = 'کلیدِ این گفتگو روی دستگاهِ دیگری است؛ پیام‌ها فقط همان‌جا باز می‌شوند.'
-const REPLACED =
-  'سرور به‌جای کلیدِ این دستگاه کلیدِ دیگری نشان می‌دهد؛ شاید کسی وسط باشد. این چت را حذف کن و از نو شروع کن.'
 
 export async function secretVerifySheet(chatId: number): Promise<void> {
   const chat = S.secret!.get(chatId)
@@ -27,14 +26,13 @@ export async function secretVerifySheet(chatId: number): Promise<void> {
   // Of the keys in use: the server's word would show both the same signs with somebody in between.
   const { jwk, peer } = (await pairWith(chatId)) ?? {}
   const own = jwk && (await publicHalf(jwk))
-  const replaced = own !== chat.my_pub
-  const signs = replaced ? null : await SECRET.fingerprint(own, peer)
+  const signs = await SECRET.fingerprint(own, peer)
   const look = newLook(chatId)
   sheet(
     html`
       <h2>🔒 تأییدِ رمزنگاری</h2>
       ${
-        !replaced &&
+        !chat.elsewhere &&
         html`
           <p class="muted">
             این تصویرها و رقم‌ها از کلیدِ این گفتگو ساخته شده‌اند. همه را با
@@ -56,7 +54,7 @@ export async function secretVerifySheet(chatId: number): Promise<void> {
               </p>
               <p class="sign-hex">${signs.hex}</p>
             `
-          : !replaced &&
+          : !chat.elsewhere &&
             html`
               <p class="signs-missing">هنوز آماده نیست.</p>
             `
@@ -65,10 +63,8 @@ export async function secretVerifySheet(chatId: number): Promise<void> {
         ${SET_IC.warn}
         <span>
           ${
-            replaced
-              ? own
-                ? REPLACED
-                : ELSEWHERE
+            chat.elsewhere
+              ? ELSEWHERE
               : 'کلیدِ این گفتگو فقط روی همین دستگاه است. اگر اپ را پاک کنی یا از دستگاهِ دیگری وارد شوی، این پیام‌ها دیگر باز نمی‌شوند — و این عمدی است.'
           }
         </span>
@@ -102,6 +98,10 @@ export async function secretVerifySheet(chatId: number): Promise<void> {
           })
     },
   )
+  if (!signs || !chat.peer?.id) return
+  await noteCompared(chat.peer.id, own!)
+  Object.assign(S.secret!.get(chatId) ?? {}, { newKey: false })
+  app.syncRelogStrip()
 }
 
 export function secretTtlSheet(chatId: number): void {

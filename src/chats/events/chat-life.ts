@@ -36,12 +36,7 @@ export async function added({ title, type }: Pick<Chat, 'title' | 'type'>): Prom
 }
 
 export async function removed({ chat_id, reason }: { chat_id: number; reason: string }): Promise<void> {
-  // Deleted on another device of one's own: its key, its words and what waits there leave this one too.
-  if (reason === 'left' && app.isSecret(chat_id)) {
-    if (S.activeChat?.id === chat_id) app.closeChat()
-    await app.forgetSecretChat(chat_id)
-    return void refreshChats()
-  }
+  if (app.isSecret(chat_id)) return app.secretChatGone(chat_id, reason === 'left' ? 'by oneself' : 'by the other')
   // On another device of one's own it may have been deleted, or only taken from the list: the next comparison tells.
   if (reason === 'left') unlist(chat_id)
   // At once: whoever writes to the same person now begins anew, however long the list takes.

@@ -315,16 +315,13 @@ test.each([
   await refreshChats()
 })
 
-test('a secret chat that was deleted on another device of one’s own leaves this one with its key, whatever was being written', async () => {
-  open(3)
-  S.secret = new Map([[3, {} as never]])
-  play(app, {
-    closeChat: note('closed'),
-    forgetSecretChat: note('forgotten'),
-    isSecret: id => S.secret!.has(Number(id)),
-  })
-  await server('chat:removed', { chat_id: 3, reason: 'left' })
-  expect([done, $('.toast')]).toEqual([['closed', 'forgotten 3'], null])
+test.each([
+  ['left', 'by oneself'],
+  ['deleted', 'by the other'],
+])('a secret chat that was %s ends as one: its key goes, and its user hears of it', async (reason, how) => {
+  play(app, { secretChatGone: note('ended'), isSecret: () => true })
+  await server('chat:removed', { chat_id: 3, reason })
+  expect(done).toEqual([`ended 3 ${how}`])
 })
 
 test.each<[string, unknown, Partial<Message>]>([

@@ -60,9 +60,8 @@ export function timerChanged({ id, ttl }: Pick<SecretChat, 'id' | 'ttl'>): void 
   app.secretTtlChanged(id, ttl, false)
 }
 
-export async function gone({ id }: { id: number }): Promise<void> {
-  await app.secretChatGone(id)
-  void refreshChats()
+export function gone({ id }: { id: number }): void {
+  void app.secretChatGone(id, 'by the other')
 }
 
 export function selfDestroyed({ id, ids }: { id: number; ids: number[] }): void {

@@ -72,6 +72,7 @@ test('a chat is taken away only where the server answers for this very account',
   await offPut('msgs', 11, { uid: 1, list: [{ id: 1, chat_id: 11 }], whole: [[0, 1]] })
   const ended: number[] = []
   offer({
+    isSecret: () => false,
     endChat: async chat => {
       ended.push(chat)
     },
