@@ -3,7 +3,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { accountOf } from '../accounts/accounts'
 import { addDiscount } from './discounts'
 import '.'
-import { balanceOf, customer, monthly, newKey, order, owned, panel, set } from './shop.fixture'
+import { balanceOf, customer, monthly, newKey, order, owned, panel, pass, set } from './shop.fixture'
 import { ask, restart, trialServer } from '../ground/trial'
 import { means } from '../../src/core/pure/server-words'
 
@@ -34,6 +34,14 @@ test('a purchase that fails takes nothing, and its key still buys later', async 
   const order_key = newKey()
   await panel({ how: 'down' })
   expect((await order(reza, { plan_id, order_key })).status).toBe(502)
+  // Its buyer has stopped waiting by then, and hears that nothing was taken.
+  await panel({ how: 'slow', ms: 128_000 })
+  let answered = 0
+  void order(reza, { plan_id, order_key }).then(({ status }) => {
+    answered = status
+  })
+  while (!answered) await pass(10)
+  expect(answered).toBe(502)
   await panel({ room: 0 })
   expect((await order(reza, { plan_id, order_key })).status).toBe(409)
   expect([balanceOf(reza), await owned(reza)]).toEqual([80_000, []])

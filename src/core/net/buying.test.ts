@@ -3,7 +3,15 @@ import type { User } from '../state'
 
 type Purchases = typeof import('./purchases') & typeof import('./buying')
 type Api = typeof import('./api')
-type Luck = 'fine' | 'answer lost' | 'answer cut' | 'request lost' | 'refused' | 'filtered' | 'partly made, answer lost'
+type Luck =
+  | 'fine'
+  | 'answer lost'
+  | 'answer cut'
+  | 'request lost'
+  | 'refused'
+  | 'panel down'
+  | 'filtered'
+  | 'partly made, answer lost'
 
 /** The server's side: what each key has bought, and the wallet's entries by a clock that is an hour behind the phone's. */
 let bought: Set<string>
@@ -33,6 +41,7 @@ async function answer(path: string, { body }: { body?: object | null } = {}): Pr
   if (luck === 'request lost') throw lost()
   if (luck === 'refused')
     throw new ApiError('موجودی کیف پول کافی نیست', { status: 402, data: { error: 'موجودی کیف پول کافی نیست' } })
+  if (luck === 'panel down') throw new ApiError('سرورِ وی‌پی‌ان الان پاسخ نمی‌دهد', { status: 502, data: { error: 'همان' } })
   if (luck === 'filtered') throw new ApiError('خطا در ارتباط با سرور', { status: 403, data: {} })
   const duplicate = bought.has(order_key)
   if (!duplicate) {
@@ -84,6 +93,7 @@ test.each<[luck: Luck, said: string | undefined]>([
   ['request lost', 'خریدِ «ماهانه» انجام نشد و پولی کم نشد.'],
   ['filtered', 'خریدِ «ماهانه» انجام نشد و پولی کم نشد.'],
   ['refused', undefined],
+  ['panel down', undefined],
 ])('%s, app killed: the next start says what happened, and a tap buys once', async (bad, said) => {
   luck = bad
   await tap(await restarted())

@@ -5,6 +5,7 @@ import { api } from './api'
 import {
   alike,
   change,
+  hasAnswered,
   inDoubt,
   isOpen,
   known,
@@ -155,15 +156,21 @@ export async function buy(
     // Browsers repeat a broken request by themselves, so a first tap can be a duplicate too.
     return { ...answer, again: joins && !!answer.duplicate }
   } catch (failure) {
-    if (saidNo(failure))
-      await change(purchases => {
+    const isOver = (): Promise<void> =>
+      change(purchases => {
         if (purchases[seed]?.key === key && purchases[seed].paid === undefined) purchases[seed].open = false
       }, place)
-    await lookIntoWallet(seed).catch(() => {
-      /* the doubt stays */
-    })
+    if (saidNo(failure)) await isOver()
+    const isRead = await lookIntoWallet(seed).then(
+      () => true,
+      () => false /* the doubt stays */,
+    )
     const now = purchaseOf(seed)
-    if (now?.key !== key || now.paid === undefined) throw failure
+    if (now?.key !== key || now.paid === undefined) {
+      // The server says itself that it couldn't, and the wallet shows that nothing was taken.
+      if (isRead && hasAnswered(failure)) await isOver()
+      throw failure
+    }
     return done(now, joins)
   }
 }
