@@ -1,6 +1,8 @@
+import type { Browser } from '@playwright/test'
 import { BadLink } from './helpers/bad-link'
 import { button, connected, received, stillOpen, timer, two, type Someone } from './helpers/callers'
 import { expect, test, WHOLE_BROWSER } from './helpers/journey'
+import type { OwnServer } from './helpers/server'
 import type { App } from '../src/core/app'
 import type { S } from '../src/core/state'
 
@@ -35,6 +37,16 @@ async function behind(one: Someone): Promise<void> {
   })
 }
 
+/** Two in a call, over the bad network. */
+async function talking(browser: Browser, server: OwnServer, how = '#chCall'): Promise<[Someone, Someone]> {
+  const [sara, reza] = await two(browser, server)
+  await Promise.all([behind(sara), behind(reza)])
+  await sara.page.locator(how).click()
+  await button(reza, 'پاسخ').click()
+  await connected(sara, reza)
+  return [sara, reza]
+}
+
 /** Sound comes in. */
 async function hears(one: Someone, within: number): Promise<void> {
   const { packets } = await received(one)
@@ -48,11 +60,7 @@ test('a link that falls to 100 kbit/s: the voice stays whole and near, the pictu
   browser,
   server,
 }) => {
-  const [sara, reza] = await two(browser, server)
-  await Promise.all([behind(sara), behind(reza)])
-  await sara.page.locator('#chVideo').click()
-  await button(reza, 'پاسخ').click()
-  await connected(sara, reza)
+  const [sara, reza] = await talking(browser, server, '#chVideo')
   await sara.page.waitForTimeout(5000)
   link.set(sara.id, { kbps: 100 })
   await sara.page.waitForTimeout(20_000)
@@ -74,11 +82,7 @@ test('a link that falls to 100 kbit/s: the voice stays whole and near, the pictu
 })
 
 test('another network: sound is back within seconds, in the same call', async ({ browser, server }) => {
-  const [sara, reza] = await two(browser, server)
-  await Promise.all([behind(sara), behind(reza)])
-  await sara.page.locator('#chCall').click()
-  await button(reza, 'پاسخ').click()
-  await connected(sara, reza)
+  const [sara, reza] = await talking(browser, server)
   await hears(reza, 5000)
   link.move(sara.id)
   await sara.page.waitForTimeout(500)
@@ -86,11 +90,7 @@ test('another network: sound is back within seconds, in the same call', async ({
 })
 
 test('thirty seconds without any network: the same call goes on', async ({ browser, server }) => {
-  const [sara, reza] = await two(browser, server)
-  await Promise.all([behind(sara), behind(reza)])
-  await sara.page.locator('#chCall').click()
-  await button(reza, 'پاسخ').click()
-  await connected(sara, reza)
+  const [sara, reza] = await talking(browser, server)
   link.set(sara.id, { cut: true })
   await sara.page.waitForTimeout(30_000)
   link.set(sara.id, { cut: false })
@@ -98,5 +98,23 @@ test('thirty seconds without any network: the same call goes on', async ({ brows
   await expect(timer(sara)).toHaveText(/^۰:[۳-۵][۰-۹]$/)
   await button(sara, 'پایان').click()
   await expect(reza.page.locator('#callUI')).toHaveCount(0)
+  expect([await stillOpen(sara), await stillOpen(reza)]).toEqual([0, 0])
+})
+
+test('a link that stays dead ends the call, though both reach the server: no microphone comes alive again', async ({
+  browser,
+  server,
+}) => {
+  const [sara, reza] = await talking(browser, server)
+  link.set(sara.id, { cut: true })
+  for (const { page } of [sara, reza]) {
+    await expect(page.locator('#callNote')).toHaveText('اتصال ضعیف است — در حال اتصالِ دوباره…')
+    // Most of a minute passes.
+    await page.evaluate(() => {
+      const now = performance.now.bind(performance)
+      performance.now = () => now() + 50_000
+    })
+  }
+  for (const { page } of [sara, reza]) await expect(page.locator('#callUI')).toHaveCount(0)
   expect([await stillOpen(sara), await stillOpen(reza)]).toEqual([0, 0])
 })

@@ -257,6 +257,20 @@ test('a call goes on while its sound does: all were cut off for minutes, or one 
   expect(await first.hears('ended')).toMatchObject({ reason: 'lost' })
 })
 
+test('a call of three who were all cut off, and heard nothing of each other, is over', async () => {
+  const room = await inCall(sara, reza)
+  await sara.say('add', { to: id(mina), room })
+  await mina.hears('incoming')
+  await mina.say('accept', { to: id(sara), room })
+  const resume = (page: Page): Promise<unknown> => page.say('resume', { room, ringing: false, silent: true })
+  await restart()
+  const back = await Promise.all([sara, reza, mina].map(page => page.back()))
+  expect(await resume(back[0]!), 'a short cut ends nothing').toMatchObject({ room })
+  await restart()
+  await clock(60_000)
+  for (const page of back) expect(await resume(await page.back())).toMatchObject({ gone: true })
+})
+
 test('a dial whose answer got lost is found again', async () => {
   await ask('POST /_control/mishaps', { body: { path: 'call:invite', kind: 'mute', times: 1 } })
   sara.link.emit('call:invite', { to: id(reza), video: false })

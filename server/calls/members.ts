@@ -9,6 +9,7 @@ import {
   callOf,
   callUser,
   endCall,
+  hasLapsed,
   holdPlace,
   inRoom,
   leave,
@@ -82,13 +83,18 @@ on('call:end', { room, sid: maybe(text(100)) }, (link, { room, sid }) => {
   if (call?.ringing[me]) stopRinging(call, me, 'declined', link.id)
 })
 
-on('call:resume', { room, ringing: flag }, (link, { room, ringing }) => {
+on('call:resume', { room, ringing: flag, silent: maybe(flag) }, (link, { room, ringing, silent }) => {
   const me = link.data.userId
   const call = room ? roomOf(room) : callOf(me)
   const member = call?.members[me]
   if (call?.ringing[me]) return { room: call.id, stillRinging: true }
   const same = member && (member.link === link.id || member.dev === link.data.dev)
   if (!call || !same) return { gone: true, elsewhere: !!member || (ringing && !!room && wasTaken(room, me)) }
+  // Their place was kept for them, and longer only if their sound has flowed on.
+  if (silent && hasLapsed(member)) {
+    leave(call, me, 'lost')
+    return { gone: true }
+  }
   Object.assign(member, { link: link.id, session: link.data.session, away: false })
   // The others are told even if nobody had noticed that the link was down: what was sent over it is lost, and they send it again.
   tellMembers(call, 'call:member-back', () => ({ user: me }), me)

@@ -61,7 +61,7 @@ export function ringsOf(userId: number): Room[] {
 export const inRoom = (room: Room): number[] => Object.keys(room.members).map(Number)
 export const rungIn = (room: Room): number[] => Object.keys(room.ringing).map(Number)
 
-const hasLapsed = ({ away, heldUntil = 0 }: Member): boolean => away && heldUntil <= now()
+export const hasLapsed = ({ away, heldUntil = 0 }: Member): boolean => away && heldUntil <= now()
 /** In a call that keeps them from another one. Of one whose people have all been cut off for long nobody knows whether it goes on. */
 export function isEngaged(userId: number): boolean {
   const member = callOf(userId)?.members[userId]

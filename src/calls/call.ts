@@ -47,7 +47,6 @@ export interface CallPeer {
   cam: boolean
   /** Their picture moves. */
   picture: boolean
-  failTimer: ReturnType<typeof setTimeout> | null
   retryTimer: ReturnType<typeof setTimeout> | null
 }
 
@@ -74,6 +73,8 @@ export interface CallRecord {
   caller: boolean
   /** When the first sound flowed, in milliseconds; 0 before. */
   t0: number
+  /** Since when no link to anybody has stood, by the page's own clock; 0 while one does. */
+  brokenAt: number
   status: CallStatus
   muted: boolean
   timer: Timer
@@ -134,6 +135,7 @@ const first = (): Omit<CallRecord, 'gen' | 'pipPos'> => ({
   local: null,
   caller: false,
   t0: 0,
+  brokenAt: 0,
   status: '',
   muted: false,
   timer: null,
@@ -188,7 +190,7 @@ interface Ending {
   log?: '' | '-failed' | '-declined' | '-cancelled'
 }
 
-/** "link lost" is a link that failed for good, "no media" an answer after which no sound came. */
+/** "link lost" is a call whose links have all failed for good, "no media" an answer after which no sound came. */
 export type How = 'hang up' | 'no answer' | 'declined' | 'no dial' | 'no media' | 'link lost' | 'ring over'
 
 /**
@@ -209,11 +211,7 @@ export const ENDINGS: Record<How, Partial<Record<CallState, Ending>>> = {
   },
   'no dial': { dialling: { note: 'تماس برقرار نشد', log: '-failed' } },
   'no media': { connecting: { note: 'اتصال برقرار نشد', log: '-failed' }, answering: { note: 'اتصال برقرار نشد' } },
-  'link lost': {
-    connecting: { note: 'اتصال قطع شد', log: '-failed' },
-    answering: { note: 'اتصال قطع شد' },
-    connected: { note: 'اتصال قطع شد' },
-  },
+  'link lost': { connected: { note: 'اتصال قطع شد' } },
   'ring over': { 'ringing in': { note: 'تماس از دست رفت' } },
 }
 

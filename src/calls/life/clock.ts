@@ -6,12 +6,9 @@ import { Call, CONNECT_MS, join, RING_MS, steps } from '../call'
 
 /** By the page's own clock: the phone's may be set during the call. */
 let connectedAt = 0
-/** Seconds since the first sound; 0 before. While no line stands it stands still: a call that ends so has lasted until then. */
+/** Seconds since the first sound; 0 before. While no link stands it stands still: a call that ends so has lasted until then. */
 export function lasted(): number {
-  if (!Call.t0) return 0
-  const broken = [...Call.peers.values()].map(peer => peer.brokenAt ?? Infinity)
-  const until = broken.length ? Math.max(...broken) : Infinity
-  return (Math.min(until, performance.now()) - connectedAt) / 1000
+  return Call.t0 && ((Call.brokenAt || performance.now()) - connectedAt) / 1000
 }
 
 function stop(timer: ReturnType<typeof setTimeout> | null): void {

@@ -234,7 +234,7 @@ test.each<[string, () => unknown, () => unknown, string, unknown[]]>([
       accepted()
       steps.markConnected()
       vi.advanceTimersByTime(7900)
-      Call.peers.get(2)!.brokenAt = performance.now()
+      Call.brokenAt = performance.now()
       vi.advanceTimersByTime(60_000)
     },
     () => hearCall('ended', { room: 'r1' }),

@@ -58,7 +58,8 @@ function resumeCall(): void {
   const lostDial = Call.caller && !Call.room && !Call.t0 && !!Call.inviteSid && Call.inviteSid !== link.id
   if (!Call.room && !lostDial) return
   const { gen } = Call
-  link.emit('call:resume', { room: Call.room, ringing: Call.status === 'incoming' }, (answer: Resumed | null) => {
+  const asked = { room: Call.room, ringing: Call.status === 'incoming', silent: !!Call.brokenAt }
+  link.emit('call:resume', asked, (answer: Resumed | null) => {
     if (Call.gen !== gen) return
     if (lostDial && !foundDial(answer)) return
     if (!answer || answer.gone) goneMeanwhile(!!answer?.elsewhere)

@@ -3,7 +3,7 @@ import { inTurn, restartIce } from './links'
 import { isCurrent } from './peers'
 import { noteCall } from '../life/killed'
 import { S } from '../../core/state'
-import { Call, isGroupCall, join, steps, type CallPeer } from '../call'
+import { Call, join, steps, type CallPeer } from '../call'
 
 declare module '../call' {
   interface CallPeer {
@@ -13,49 +13,40 @@ declare module '../call' {
     /** Restarts asked for since then, and when the last one was. */
     asked?: number
     askedAt?: number
-    /** Since when the link has been broken, by the page's own clock. */
-    brokenAt?: number | undefined
   }
 }
 
-/** The server holds a place for 60 seconds; a link that fails takes some 15 to say so. */
-const END_MS = 45_000
+/** As long as the server keeps somebody's place. */
+const END_MS = 60_000
 const SILENT_MS = { polite: 5000, first: 2500 }
 const ASK_AGAIN_MS = 5000
 
 const mayRestart = (peer: CallPeer): boolean => peer.modern || Call.caller
-
-function stop(timer: ReturnType<typeof setTimeout> | null): null {
-  if (timer) clearTimeout(timer)
-  return null
-}
 
 function onPeerState(peer: CallPeer): void {
   if (!isCurrent(peer) || !peer.pc) return
   const state = peer.pc.connectionState
   if (state === 'connected') {
     peer.connected = true
-    peer.brokenAt = undefined
-    peer.failTimer = stop(peer.failTimer)
     steps.markConnected()
     noteCall()
     steps.updateTile(peer)
     steps.applyBitrates()
-    if (!isGroupCall()) steps.setCallNote('')
   } else if (state === 'failed' || state === 'disconnected') {
-    peer.brokenAt ??= performance.now()
     steps.updateTile(peer)
     if (state === 'failed') scheduleIceRestart(peer)
-    if (!isGroupCall() && peer.connected) steps.setCallNote('اتصال ضعیف است — در حال اتصالِ دوباره…')
-    peer.failTimer ??= setTimeout(() => lookBack(peer), END_MS)
   }
 }
 
-function lookBack(peer: CallPeer): void {
-  peer.failTimer = null
-  // In a group only this link is down; the server says when the person has left.
-  if (isCurrent(peer) && !isGroupCall() && !peer.away && peer.pc?.connectionState === 'failed')
-    steps.endCall('link lost')
+/** A call in which we have had no link to anybody for so long is over: nobody expects their microphone to come alive again. */
+export function watchLinks(): void {
+  const now = performance.now()
+  const peers = [...Call.peers.values()]
+  if (!peers.length || peers.some(({ pc }) => pc?.connectionState === 'connected')) {
+    if (Call.brokenAt) steps.setCallNote('')
+    Call.brokenAt = 0
+  } else if (now - (Call.brokenAt ||= now) >= END_MS) steps.endCall('link lost')
+  else if (!Call.note && !Call.flashTimer) steps.setCallNote('اتصال ضعیف است — در حال اتصالِ دوباره…')
 }
 
 /** The polite side waits whether the other one's restart helps. */

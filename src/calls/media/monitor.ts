@@ -1,6 +1,6 @@
 // Looks at every link twice a second: does anything arrive, does a picture move, how good is it?
 import { pictureCap } from './bitrates'
-import { watchSilence } from './link-state'
+import { watchLinks, watchSilence } from './link-state'
 import { linkQuality, linkTier, readLink, stepTier, type Reading } from './quality'
 import { $ } from '../../core/dom'
 import { Call, inCall, join, steps, type CallPeer } from '../call'
@@ -84,6 +84,7 @@ function judge(peers: [CallPeer, Reading][]): void {
 }
 
 async function look(whole: boolean): Promise<void> {
+  watchLinks()
   steps.watchOwnMedia()
   const read: [CallPeer, Reading][] = []
   for (const peer of [...Call.peers.values()]) {

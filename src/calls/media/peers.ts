@@ -36,7 +36,6 @@ const callPeer: CallSteps['callPeer'] = ({ id: given, name, avatar, away }, { mo
       away: !!away,
       muted: false,
       cam: true,
-      failTimer: null,
       retryTimer: null,
       picture: false,
       tier: 0,
@@ -49,7 +48,7 @@ const callPeer: CallSteps['callPeer'] = ({ id: given, name, avatar, away }, { mo
 }
 
 function dropPeer(peer: CallPeer): void {
-  for (const timer of [peer.failTimer, peer.retryTimer]) if (timer) clearTimeout(timer)
+  if (peer.retryTimer) clearTimeout(peer.retryTimer)
   peer.pc?.close()
   if (isCurrent(peer)) Call.peers.delete(peer.id)
 }
