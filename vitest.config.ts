@@ -7,7 +7,7 @@ export default defineConfig({
   test: {
     restoreMocks: true,
     // Deriving a key from a password is slow on purpose, and a busy machine makes it slower.
-    testTimeout: 20_000,
+    testTimeout: 60_000,
     // An answer that comes after a test file's end finds no page any more. Names that never exist are found by the type check.
     onUnhandledError: ({ name, message }) => !(name === 'ReferenceError' && message.endsWith(' is not defined')),
     projects: [

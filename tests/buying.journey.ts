@@ -159,6 +159,8 @@ test('the browser is killed right after the success: whoever comes back knows of
       await choose(page)
     }
     await toPayment()
+    // However long the kill takes on a busy machine, nobody has looked at the result before it.
+    await page.evaluate(() => Object.defineProperty(document, 'hidden', { get: () => true }))
     await pay(page).click()
     await page.getByText('سرویست فعال شد!').waitFor()
     await phone.kill()

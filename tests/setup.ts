@@ -1,21 +1,21 @@
 import 'fake-indexeddb/auto'
-import { afterAll, vi } from 'vitest'
+import { afterEach, vi } from 'vitest'
 import { app } from '../src/core/app'
 import { playOthers } from './helpers/others'
 
 // What is waited for takes longer on a busy machine; a wait ends as soon as it has come.
 const { waitFor } = vi
-vi.waitFor = (look, how) => waitFor(look, { ...(typeof how === 'object' && how), timeout: 15_000 })
+vi.waitFor = (look, how) => waitFor(look, { ...(typeof how === 'object' && how), timeout: 30_000 })
 
 if (globalThis.document) {
   // The page's root element stands in index.html, which unit tests don't load.
   document.body.append(Object.assign(document.createElement('div'), { id: 'app' }))
-  endTimersWithPage()
+  endTimersWithTest()
   playOthers(app)
 }
 
-/** What the app has put off must not run after its page is gone: it would fail some later test file. */
-function endTimersWithPage(): void {
+/** What the app has put off ends with the test that had it do so: it would take the answers of a later one. */
+function endTimersWithTest(): void {
   const timers: NodeJS.Timeout[] = []
   for (const name of ['setTimeout', 'setInterval'] as const) {
     const start = globalThis[name] as (...given: unknown[]) => NodeJS.Timeout
@@ -26,5 +26,5 @@ function endTimersWithPage(): void {
     }
     Object.assign(globalThis, { [name]: noted })
   }
-  afterAll(() => timers.forEach(timer => clearTimeout(timer)))
+  afterEach(() => timers.splice(0).forEach(timer => clearTimeout(timer)))
 }

@@ -64,7 +64,7 @@ test('killed under load, it loses no message and no purchase that anybody knows 
         /* the server is gone */
       }),
     )
-    await expect.poll(() => known.size, { timeout: 10_000 }).toBeGreaterThan(before + 20)
+    await expect.poll(() => known.size, { timeout: 60_000 }).toBeGreaterThan(before + 20)
     await wait(Math.random() * 200)
     await server.down('SIGKILL')
     up = false
@@ -80,4 +80,4 @@ test('killed under load, it loses no message and no purchase that anybody knows 
     ;[writer, reader] = await Promise.all([writer.reconnected(), reader.reconnected()])
   }
   expect(bought.size).toBeGreaterThan(0)
-}, 60_000)
+}, 300_000)

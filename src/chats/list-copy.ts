@@ -23,21 +23,20 @@ export function keepList(chats: readonly Chat[]): void {
   keptFor = S.me?.id
 }
 
-export function storeList(): void {
-  if (S.me?.id === keptFor) void snapPut('/chats', kept)
-}
-
 let saving: ReturnType<typeof setTimeout> | undefined
 const SAVE_MS = 400
+
+export function storeList(): void {
+  clearTimeout(saving)
+  saving = undefined
+  if (S.me?.id === keptFor) void snapPut('/chats', kept)
+}
 
 export function changeKept(id: number, fields: Partial<Chat>): void {
   const chat = kept.find(one => one.id === id)
   if (!chat) return
   Object.assign(chat, fields)
-  saving ??= setTimeout(() => {
-    saving = undefined
-    storeList()
-  }, SAVE_MS)
+  saving ??= setTimeout(storeList, SAVE_MS)
 }
 
 /** A chat has begun: without a network it must open with what was written there, though no list has come since. */

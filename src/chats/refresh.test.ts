@@ -192,6 +192,7 @@ test('on a slow line a busy group doesn’t have the whole list come again with 
   }
   expect(asked).toBe(1)
   await vi.waitFor(() => expect(asked).toBe(2))
+  await refreshChats()
 })
 
 test('a receipt that overtakes the list on its way is not lost', async () => {
@@ -457,6 +458,7 @@ test('what can’t be taken there doesn’t have the whole list come again with 
   for (let change = 0; change < 3; change++) await showWaiting()
   expect(asked).toBe(1)
   await vi.waitFor(() => expect(asked).toBe(2))
+  await refreshChats()
 })
 
 test('whoever renamed the open group reads its new name above it', () => {

@@ -216,7 +216,6 @@ test.each([
     localStorage.clear()
     expect(await unlockWithPassword('گذرواژهٔ بلند 12')).toBe('ok')
   },
-  30_000,
 )
 
 test('a key that was only ever sealed under Persian digits opens with others', async () => {

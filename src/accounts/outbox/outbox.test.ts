@@ -97,8 +97,7 @@ test('what was typed while the phone’s clock was a day ahead goes out before w
   await say(tab, 'سه')
   online = true
   await tab.connect()
-  await settled()
-  expect(await opened(tab)).toEqual(['یک', 'دو', 'سه'])
+  await vi.waitFor(async () => expect(await opened(tab)).toEqual(['یک', 'دو', 'سه']))
 })
 
 test.each(['stored', 'echo first', 'echo only'] as const)(
@@ -206,8 +205,8 @@ test('taken back after a try that nobody answered: it isn’t sent again, and wh
   const { takeBack } = await import('./outbox')
   expect(await takeBack(cid!)).toBe(true)
   await tab.connect()
-  await settled()
-  expect([server.emitted.length, server.deleted[0]]).toEqual([1, 101])
+  await vi.waitFor(() => expect(server.deleted[0]).toBe(101))
+  expect(server.emitted).toHaveLength(1)
 })
 
 test('slow mode holds back its own chat, a refusal nobody, the rate limit everybody', async () => {
@@ -238,6 +237,7 @@ test('slow mode holds back its own chat, a refusal nobody, the rate limit everyb
   server.fates = [{ error: 'x', retry_after: 9, code: 'rate' }]
   await tab.app.e2eeSendText(other, 'چهار')
   await tab.app.e2eeSendText({ ...group, id: 5, type: 'saved' }, 'پنج')
+  await vi.waitFor(() => expect(server.emitted).toHaveLength(1))
   await settled()
   expect(server.emitted).toHaveLength(1)
 })
@@ -257,7 +257,7 @@ test('while the server is silent about a group’s people, a text goes to those 
   )
   await say(tab, 'زنده‌ایم')
   await vi.waitFor(() => expect(server.emitted).toHaveLength(1), 8000)
-}, 10_000)
+})
 
 test('a text waits for the voice note before it, and leaves when told that it is gone; for a photo it waits a while', async () => {
   const tab = await openTab(server)
@@ -272,7 +272,7 @@ test('a text waits for the voice note before it, and leaves when told that it is
   await tab.app.outboxFlush()
   expect(server.emitted).toHaveLength(1)
 
-  files[0] = { ...files[0]!, firstUntil: performance.now() + 300, stuck: false }
+  files[0] = { ...files[0]!, firstUntil: performance.now() + 1000, stuck: false }
   await say(tab, 'بعد از عکس')
   await settled()
   expect(server.emitted).toHaveLength(1)
@@ -318,8 +318,7 @@ test('on a full phone messages still go out, and none comes back', async () => {
   server.fates = ['answer lost']
   await tab.connect()
   expect(await takeBack(cid!)).toBe(true)
-  await settled()
-  expect(server.deleted[0]).toBe(102)
+  await vi.waitFor(() => expect(server.deleted[0]).toBe(102))
 })
 
 test('what no store of the device takes goes out with a link; without one its writer keeps it, and is told', async () => {

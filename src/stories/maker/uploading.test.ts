@@ -9,6 +9,7 @@ import { $, $$ } from '../../core/dom'
 import { Explained } from '../../core/failures'
 import { fill, html } from '../../core/markup'
 import { ApiError } from '../../core/net/api'
+import { filesGet } from '../../core/net/file-copies'
 import { ck, offPut } from '../../core/net/offline'
 import { netFail, netOk } from '../../core/net/status'
 import { S } from '../../core/state'
@@ -131,7 +132,8 @@ async function openAgain(): Promise<typeof steps> {
   await import('./uploading')
   next.loadStoriesBar = async () => undefined
   next.storyUpPaint()
-  await vi.waitFor(() => expect(published.length > 0 || next.storyUp()?.failed).toBe(true), 10_000)
+  // What was published lies on the device until that is certain.
+  await vi.waitFor(async () => expect(next.storyUp()?.failed || !(await filesGet('story-up'))).toBe(true))
   return next
 }
 
