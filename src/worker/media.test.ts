@@ -33,10 +33,12 @@ test('oldest files go first, until the rest fits', async () => {
   expect((await cache.keys()).map(({ url }) => url.slice(-1))).toEqual(['b', 'c', 'd'])
 })
 
-const ask = async (address: string, range = ''): Promise<string> => {
+/** A player asks, or with `destination` empty the app itself. */
+const ask = async (address: string, range = '', destination = 'video'): Promise<string> => {
   const work: Promise<unknown>[] = []
+  const asked = new Request(address, range ? { headers: { range } } : {})
   const event = {
-    request: new Request(address, range ? { headers: { range } } : {}),
+    request: Object.defineProperty(asked, 'destination', { value: destination }),
     waitUntil: (step: Promise<unknown>) => work.push(step),
   }
   const answer = await answerMedia(event as unknown as FetchEvent)
@@ -74,7 +76,7 @@ test.each([
     if (asked++ < lost) throw new TypeError('Failed to fetch')
     return new Response('789', { status: 206 })
   })
-  expect(await ask('http://localhost/uploads/film.mp4', 'bytes=7-')).toBe(got)
+  expect(await ask('http://localhost/uploads/film.mp4', 'bytes=7-', '')).toBe(got)
   await writeKeyStore({ apiOrigin: undefined, authTok: undefined })
 })
 

@@ -59,7 +59,8 @@ export async function answerMedia(event: FetchEvent): Promise<Response> {
     const answer = await (origin
       ? askServer(tokenAddress(origin, url, (await fromShell('authTok')) ?? ''), goesOn(request))
       : fetch(request))
-    if (storable(answer)) event.waitUntil(keepMedia(key, answer.clone()))
+    // The app's own downloads store what comes themselves; a copy read here would go on after they have ended.
+    if (request.destination && storable(answer)) event.waitUntil(keepMedia(key, answer.clone()))
     return answer
   } catch (error) {
     if (!origin) throw error

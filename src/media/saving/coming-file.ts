@@ -75,10 +75,10 @@ export class ComingFile {
     this.fresh = []
   }
 
-  /** All of it is here. The worker stores only what came in one piece. */
-  whole(type: string, inOnePiece: boolean): Blob {
+  /** All of it is here. */
+  whole(type: string): Blob {
     const file = new Blob([...this.parts, ...this.fresh], { type })
-    if (!inOnePiece) this.write(cache => cache.put(this.address, answerOf(file)))
+    this.write(cache => cache.put(this.address, answerOf(file)))
     this.dropParts()
     return file
   }

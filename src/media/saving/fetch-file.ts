@@ -64,7 +64,7 @@ async function bring(file: ComingFile, url: string, onProgress?: OnProgress, sig
       file.add(piece.value)
       if (coming) onProgress?.(Math.min(100, (file.size / length) * 100))
     }
-    return file.whole(headers.get('Content-Type') ?? '', status === 200)
+    return file.whole(headers.get('Content-Type') ?? '')
   } catch (failure) {
     throw signal?.aborted || failure instanceof Explained ? failure : new Explained(SAY.broken)
   } finally {

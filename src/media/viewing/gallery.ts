@@ -158,5 +158,5 @@ function showItem(stage: HTMLElement, item: ViewerItem, draw: () => void): void 
     )
   const opened = app.e2eeMediaCached(message)
   if (opened) return showMedia(stage, opened, video)
-  showComing(stage, onProgress => app.e2eeMediaUrl(message, onProgress), draw)
+  showComing(stage, (...told) => app.e2eeMediaUrl(message, ...told), draw)
 }

@@ -32,6 +32,29 @@ const settled = (): Promise<unknown> =>
     setTimeout(resolve)
   })
 
+/** Whoever watches places, and which. */
+const watching = new Map<object, { places: Set<Element>; tell: (entries: object[]) => void }>()
+vi.stubGlobal(
+  'IntersectionObserver',
+  class {
+    constructor(tell: (entries: object[]) => void) {
+      watching.set(this, { places: new Set(), tell })
+    }
+    observe(place: Element): void {
+      watching.get(this)!.places.add(place)
+    }
+    unobserve(place: Element): void {
+      watching.get(this)!.places.delete(place)
+    }
+    disconnect(): void {
+      watching.delete(this)
+    }
+  },
+)
+function comes(target: Element, isIntersecting = true): void {
+  for (const { places, tell } of [...watching.values()]) if (places.has(target)) tell([{ isIntersecting, target }])
+}
+
 test('a file is fetched once for all its places, and the kept copy serves the next ones', async () => {
   const [one, other] = [photo(1), photo(2, { file_path: '/uploads/1.jpg' })]
   openChatWith(one, other)
@@ -100,21 +123,6 @@ test('a picture that has come takes its shape, which is remembered for the next 
 })
 
 test('a photo that stands loaded is not loaded again: neither the one just sent, nor its neighbours in the album', async () => {
-  let comesNear: (target: Element) => void
-  vi.stubGlobal(
-    'IntersectionObserver',
-    class {
-      constructor(tell: (entries: object[]) => void) {
-        comesNear = target => tell([{ isIntersecting: true, target }])
-      }
-      observe(): void {
-        /* the test says what is near */
-      }
-      unobserve(): void {
-        /* nor does it go */
-      }
-    },
-  )
   const [one, other] = [photo(11), photo(12)]
   openChatWith(one, other)
   const thread = document.body.appendChild(
@@ -152,13 +160,55 @@ test('a photo that stands loaded is not loaded again: neither the one just sent,
     app._plainMedia.clear()
     mine.dispatchEvent(new Event('error'))
     expect([fetched.length, mine.hasAttribute('src')]).toEqual([times - 1, false])
-    comesNear!(mine.parentElement!)
+    comes(mine.parentElement!)
     await vi.waitFor(() => expect(mine.getAttribute('src')).toBe('blob:/uploads/11.jpg'))
     expect(fetched).toHaveLength(times)
     mine.dispatchEvent(new Event('load'))
     expect(mine.parentElement!.className).toBe('media hy-done')
   }
   thread.remove()
+})
+
+test('a large film waits for a tap on its ring; another tap ends it, and so does leaving it', async () => {
+  const signals: AbortSignal[] = []
+  vi.stubGlobal('fetch', (_url: string, { signal }: { signal: AbortSignal }) => {
+    signals.push(signal)
+    return new Promise((_resolve, reject) => {
+      signal.addEventListener('abort', () => reject(signal.reason as Error))
+    })
+  })
+  const film = photo(40, { type: 'video', file_size: 40_000_000 })
+  const light = photo(41, { type: 'video', file_size: 400_000 })
+  openChatWith(film, light)
+  const places = [film, light].map(({ id, file_path }) =>
+    element(html`
+      <div class="media" data-media="${id}" data-src="${file_path}">
+        <video></video>
+        ${xferRing()}
+      </div>
+    `),
+  )
+  document.body.replaceChildren(...places)
+  observeMedia(document.body)
+  for (const place of places) comes(place)
+  const button = (at: number): HTMLElement => $('.xf-btn', places[at]!)!
+  const label = (at: number): string | null => button(at).getAttribute('aria-label')
+  await vi.waitFor(() => expect([0, 1].map(label)).toEqual(['دانلود', 'لغو']))
+  expect(signals).toHaveLength(1)
+
+  button(0).click()
+  await vi.waitFor(() => expect(signals).toHaveLength(2))
+  button(0).click()
+  expect(signals[1]!.aborted).toBe(true)
+  await settled()
+  comes(places[0]!)
+  await vi.waitFor(() => expect(label(0)).toBe('دانلود'))
+
+  comes(places[1]!, false)
+  expect(signals[0]!.aborted).toBe(true)
+  await settled()
+  comes(places[1]!)
+  await vi.waitFor(() => expect(signals).toHaveLength(3))
 })
 
 test('photos leave room on the line for everything else, and those on the device wait for none', async () => {

@@ -2,13 +2,13 @@
 import type { Message } from '../../conversation/types'
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
-import { element, html, nodes } from '../../core/markup'
+import { element, html, nodes, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
 import { I } from '../../core/ui/icons'
 import { setXfer, xferRing } from '../../core/ui/ring'
 import { downloadWithProgress } from '../saving/download'
-import { whenNear } from './near-screen'
-import { inTurn } from './turns'
+import { onceFar, whenNear } from './near-screen'
+import { inTurn, isStored } from './turns'
 import './lazy-media.css'
 
 type Media = HTMLImageElement | HTMLVideoElement
@@ -49,6 +49,22 @@ function standsLoaded(place: HTMLElement): boolean {
 
 const started = new WeakSet<HTMLElement>()
 
+/** A larger film costs many people more than they would pay for it, so it waits for a tap. */
+const LIGHT = 3 * 1_048_576
+/** Films for which somebody has tapped their ring: to have them, or to end that. */
+const chosen = new Map<number, boolean>()
+
+/** Whether a film comes by itself. What lies on the device costs nobody anything. */
+async function filmComes(message: Message): Promise<boolean> {
+  const { id, file_size, _cipherFile, file_path } = message
+  return (
+    (chosen.get(id) ?? (file_size ?? 0) <= LIGHT) ||
+    !!app.e2eeMediaCached(message) ||
+    app._plainMedia.has(file_path!) ||
+    isStored(_cipherFile ?? file_path!)
+  )
+}
+
 /** Loads what belongs in this place and shows it. */
 export async function hydrateMedia(place: HTMLElement): Promise<void> {
   const id = Number(place.dataset.media)
@@ -57,23 +73,19 @@ export async function hydrateMedia(place: HTMLElement): Promise<void> {
   const media = $<Media>(FILE, place)
   if (!message || !media || started.has(place)) return
   started.add(place)
-  place.setAttribute('aria-busy', 'true')
-  const ring = $('.xfer', place)
-  // The ring only shows progress, so taps go through it to the picture.
-  if (ring) ring.inert = true
   media.onload = media.onloadeddata = () => reveal(place, media, id)
   // The kept copy of an unsealed file may have made room for newer ones.
   let another = !message._enc && !!path
   media.onerror = () => {
-    if (another) void loadPlain(place, media, path!, id)
+    if (another) void loadFile(place, media, message)
     else giveUp(place, media, 'باز نشد')
     another = false
   }
 
   if (message._enc && !message._encFile) giveUp(place, media, '🔒 روی این دستگاه باز نمی‌شود')
   else if (!path) giveUp(place, media, 'باز نشد')
-  else if (message._encFile) await openSealed(place, media, message)
-  else await loadPlain(place, media, path, id)
+  else if (kindOf(media) === 'film' && !(await filmComes(message))) offer(place, I.dl, 'دانلود')
+  else await loadFile(place, media, message)
 }
 
 /** Of a video the first moments, whose frame stands for it. */
@@ -89,20 +101,77 @@ const progressOf =
 
 const kindOf = (media: Media): 'photo' | 'film' => (media instanceof HTMLVideoElement ? 'film' : 'photo')
 
-async function openSealed(place: HTMLElement, media: Media, message: Message): Promise<void> {
+/** By message id, what ends its download: a row that is drawn again shares it. */
+const stops = new Map<number, AbortController>()
+
+async function loadFile(place: HTMLElement, media: Media, message: Message): Promise<void> {
+  const { id } = message
+  const earlier = stops.get(id)
+  const stop = earlier && !earlier.signal.aborted ? earlier : new AbortController()
+  stops.set(id, stop)
+  onceFar(place, () => {
+    const drawnAgain = !place.isConnected && $(`#messages [data-media="${id}"]`)
+    if (!drawnAgain) stop.abort()
+  })
+  place.setAttribute('aria-busy', 'true')
+  const ring = $('.xfer', place)
+  const button = $('.xf-btn', place)
+  // A photo's ring only shows progress, so taps go through it to the picture.
+  if (ring) ring.inert = kindOf(media) === 'photo'
+  if (button && kindOf(media) === 'film') {
+    button.replaceChildren(nodes(I.x))
+    button.setAttribute('aria-label', 'لغو')
+    button.onclick = event => {
+      event.stopPropagation()
+      chosen.set(id, false)
+      stop.abort()
+    }
+  }
   try {
-    const url =
-      app.e2eeMediaCached(message) ??
-      (await inTurn(kindOf(media), message.file_path!, () => app.e2eeMediaUrl(message, progressOf(message.id))))
-    // From now on the message names the opened file; a new drawing of its row knows the picture by that.
-    place.dataset.src = url
-    load(media, url)
-  } catch {
-    offerRetry(place)
+    load(media, await (message._encFile ? openSealed : bringPlain)(place, media, message, stop.signal))
+  } catch (failure) {
+    if ((failure as Error).name !== 'AbortError') return offerRetry(place)
+    // What has come lies on the device: it goes on from there once somebody looks at it again.
+    started.delete(place)
+    place.removeAttribute('aria-busy')
+    if (place.isConnected) loadWhenNear(place)
+  } finally {
+    if (stops.get(id) === stop) stops.delete(id)
   }
 }
 
-function offerRetry(place: HTMLElement): void {
+async function openSealed(place: HTMLElement, media: Media, message: Message, signal: AbortSignal): Promise<string> {
+  const url =
+    app.e2eeMediaCached(message) ??
+    (await inTurn(kindOf(media), message.file_path!, () => app.e2eeMediaUrl(message, progressOf(message.id), signal)))
+  // From now on the message names the opened file; a new drawing of its row knows the picture by that.
+  return (place.dataset.src = url)
+}
+
+/** By path: one download serves every place that shows the file. */
+const coming = new Map<string, Promise<void>>()
+
+async function bringPlain(
+  { dataset: { src } }: HTMLElement,
+  media: Media,
+  { id }: Message,
+  signal: AbortSignal,
+): Promise<string> {
+  const path = src!
+  if (!app._plainMedia.has(path)) {
+    const download =
+      coming.get(path) ??
+      inTurn(kindOf(media), path, () => downloadWithProgress(path, progressOf(id), signal))
+        .then(file => app.plainMediaPut(path, file))
+        .finally(() => coming.delete(path))
+    coming.set(path, download)
+    await download
+  }
+  return app._plainMedia.get(path)!
+}
+
+/** The ring's button brings the file. */
+function offer(place: HTMLElement, sign: Markup, label: string): void {
   started.delete(place)
   place.removeAttribute('aria-busy')
   const ring = $('.xfer', place)
@@ -110,45 +179,29 @@ function offerRetry(place: HTMLElement): void {
   if (!ring || !button) return
   ring.inert = false
   setXfer(place, 0)
-  button.replaceChildren(nodes(I.retry))
-  button.setAttribute('aria-label', 'تلاش دوباره')
-  ring.after(
+  button.replaceChildren(nodes(sign))
+  button.setAttribute('aria-label', label)
+  button.onclick = event => {
+    event.stopPropagation()
+    chosen.set(Number(place.dataset.media), true)
+    again(place)
+  }
+}
+
+function again(place: HTMLElement): void {
+  $('.media-again', place)?.remove()
+  void hydrateMedia(place)
+}
+
+function offerRetry(place: HTMLElement): void {
+  offer(place, I.retry, 'تلاش دوباره')
+  $('.xfer', place)?.after(
     element(html`
       <span class="media-again">دانلود نشد — دوباره بزن</span>
     `),
   )
-  const again = (): void => {
-    if (started.has(place)) return
-    $('.media-again', place)?.remove()
-    button.replaceChildren(nodes(I.dl))
-    void hydrateMedia(place)
-  }
-  button.onclick = event => {
-    event.stopPropagation()
-    again()
-  }
   // Once the link is back nobody has to tap each of them.
-  S.socket?.once('connect', again)
-}
-
-/** By path: one download serves every place that shows the file. */
-const coming = new Map<string, Promise<void>>()
-
-async function loadPlain(place: HTMLElement, media: Media, path: string, id: number): Promise<void> {
-  if (!app._plainMedia.has(path)) {
-    const download =
-      coming.get(path) ??
-      inTurn(kindOf(media), path, () => downloadWithProgress(path, progressOf(id)))
-        .then(file => app.plainMediaPut(path, file))
-        .finally(() => coming.delete(path))
-    coming.set(path, download)
-    try {
-      await download
-    } catch {
-      return offerRetry(place)
-    }
-  }
-  load(media, app._plainMedia.get(path)!)
+  S.socket?.once('connect', () => again(place))
 }
 
 function reveal(place: HTMLElement, media: Media, id: number): void {

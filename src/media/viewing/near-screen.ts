@@ -26,6 +26,21 @@ export function whenNear(load: (place: HTMLElement) => unknown, near = NEAR_PX):
   }
 }
 
+/** `leave` runs once the place is far from the screen again, or gone with its chat. */
+export function onceFar(place: HTMLElement, leave: () => void): void {
+  if (!('IntersectionObserver' in globalThis)) return
+  const margin = `${2 * NEAR_PX}px 0px`
+  const watcher = new IntersectionObserver(
+    entries => {
+      if (entries.at(-1)!.isIntersecting) return
+      watcher.disconnect()
+      leave()
+    },
+    { rootMargin: margin, scrollMargin: margin },
+  )
+  watcher.observe(place)
+}
+
 /** By place that is still empty. */
 const watchers = new WeakMap<Element, IntersectionObserver>()
 

@@ -6,7 +6,7 @@ const AT_ONCE = { photo: 3, film: 2 }
 const loading = { photo: 0, film: 0 }
 const waiting: Record<keyof typeof AT_ONCE, (() => void)[]> = { photo: [], film: [] }
 
-const isStored = async (path: string): Promise<boolean> => {
+export const isStored = async (path: string): Promise<boolean> => {
   // Without the shell's token; parts of a file lie beside it with a query of their own.
   const address = srv(path).replace(/[?#].*/, '')
   try {

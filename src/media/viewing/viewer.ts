@@ -10,6 +10,7 @@ import { holdFocus, whenGone } from '../../core/ui/layer'
 import { setXfer, xferRing } from '../../core/ui/ring'
 import type { OnProgress } from '../../composer/upload/upload'
 import { downloadWithProgress } from '../saving/download'
+import { onceFar } from './near-screen'
 import { attachZoom } from './zoom'
 import './viewer.css'
 
@@ -95,7 +96,7 @@ export function showFailure(stage: HTMLElement, again: () => void): void {
 /** Shows how far a file has come, then has it drawn. */
 export function showComing(
   stage: HTMLElement,
-  bring: (onProgress: OnProgress) => Promise<unknown>,
+  bring: (onProgress: OnProgress, signal: AbortSignal) => Promise<unknown>,
   draw: () => void,
 ): void {
   show(
@@ -111,12 +112,17 @@ export function showComing(
     setXfer(ring, percent)
   }
   // Once the ring is gone, the viewer has closed or shows something else.
-  bring(progress).then(
+  const stop = new AbortController()
+  onceFar(ring, () => stop.abort())
+  bring(progress, stop.signal).then(
     () => {
       if (ring.isConnected) draw()
     },
-    () => {
-      if (ring.isConnected) showFailure(stage, draw)
+    (failure: Error) => {
+      if (!ring.isConnected) return
+      // The thread had begun to load it, and its place there has gone.
+      if (failure.name === 'AbortError') draw()
+      else showFailure(stage, draw)
     },
   )
 }
@@ -131,7 +137,7 @@ export function showMedia(stage: HTMLElement, address: unknown, video = false): 
   if (!local)
     return showComing(
       stage,
-      async onProgress => app.plainMediaPut(path, await downloadWithProgress(path, onProgress)),
+      async (...told) => app.plainMediaPut(path, await downloadWithProgress(path, ...told)),
       again,
     )
   show(
