@@ -54,6 +54,7 @@ offer({
     'connectSocket',
     'loadSecretChats',
     'e2eeSetup',
+    'forgetAccount',
     'refreshContacts',
     'refreshChats',
     'chatsKnown',

@@ -123,6 +123,22 @@ test('a wrong password and a missing server each say so and keep what was typed'
   await expect(page.locator('.profile-card')).toContainText('@sara')
 })
 
+/** What this device still holds of a person. */
+const leftOf = (page: Page, id: number): Promise<unknown[]> =>
+  page.evaluate(async uid => {
+    const db = await new Promise<IDBDatabase>(resolve => {
+      const open = indexedDB.open('vesk-off')
+      open.onsuccess = () => resolve(open.result)
+    })
+    const keys = (store: string): Promise<IDBValidKey[]> =>
+      new Promise(resolve => {
+        const asked = db.transaction(store).objectStore(store).getAllKeys()
+        asked.onsuccess = () => resolve(asked.result)
+      })
+    const ofAccount = (await keys('kv')).filter(key => String(key).startsWith(`u${uid}:`) || key === 'boot:config')
+    return [...ofAccount, ...(await keys('msgs')), ...Object.keys(localStorage).filter(key => key.startsWith('draft:'))]
+  }, id)
+
 test('signing out without a server leaves nothing here, and the login ends when it is back', async ({
   page,
   request,
@@ -136,20 +152,7 @@ test('signing out without a server leaves nothing here, and the login ends when 
   await server.down()
   await signOut(page)
   await expect(page.locator('.boot-fail')).toBeVisible()
-  const left = await page.evaluate(async uid => {
-    const db = await new Promise<IDBDatabase>(resolve => {
-      const open = indexedDB.open('vesk-off')
-      open.onsuccess = () => resolve(open.result)
-    })
-    const keys = (store: string): Promise<IDBValidKey[]> =>
-      new Promise(resolve => {
-        const asked = db.transaction(store).objectStore(store).getAllKeys()
-        asked.onsuccess = () => resolve(asked.result)
-      })
-    const ofAccount = (await keys('kv')).filter(key => String(key).startsWith(`u${uid}:`) || key === 'boot:config')
-    return [...ofAccount, ...(await keys('msgs')), ...Object.keys(localStorage).filter(key => key.startsWith('draft:'))]
-  }, id)
-  expect(left).toEqual([])
+  expect(await leftOf(page, id)).toEqual([])
 
   await server.up()
   expect((await known(request, username)).logins).toBe(1)
@@ -157,6 +160,31 @@ test('signing out without a server leaves nothing here, and the login ends when 
   await page.getByRole('button', { name: 'تنظیمات' }).click()
   await expect(page.getByRole('button', { name: /ثبت‌نام \/ ورود/ })).toBeVisible()
   expect((await known(request, username)).logins).toBe(0)
+})
+
+test('whoever signs out their other devices leaves nothing on a lost phone, once it is opened', async ({
+  page,
+  browser,
+  request,
+  server,
+}) => {
+  await installApp(page)
+  const username = newName()
+  await register(page, username)
+  const { id } = await known(request, username)
+  await page.evaluate(uid => localStorage.setItem(`draft:${uid}:5`, 'unsent words'), id)
+  const found = await browser.newContext({ baseURL: server.address })
+  const here = await found.newPage()
+  await here.goto('/')
+  await signIn(here, username)
+  await expect(here.locator('.profile-card')).toContainText(`@${username}`)
+  expect(await leftOf(page, id)).not.toEqual([])
+  expect(await here.evaluate(async () => (await fetch('/api/sessions/others', { method: 'DELETE' })).status)).toBe(204)
+
+  await page.reload()
+  await expect.poll(() => leftOf(page, id)).toEqual([])
+  await page.getByRole('button', { name: 'تنظیمات' }).click()
+  await expect(page.getByRole('button', { name: /ثبت‌نام \/ ورود/ })).toBeVisible()
 })
 
 test('two tabs never stand under two names: each follows what the other does with the login', async ({

@@ -32,10 +32,12 @@ export const onSessionEnd: ((session: Session) => void)[] = []
 /** Cookies know no ports: servers beside each other on this machine need names of their own. */
 export const cookieName = (): string => `vesk_${here.port}`
 
+const hashOf = (token: string): string => createHash('sha256').update(token).digest('hex')
+
 /** The login behind a token; none when it has ended. */
 export function sessionOf(token: string | undefined): Session | undefined {
   if (!token) return undefined
-  const session = sessions[createHash('sha256').update(token).digest('hex')]
+  const session = sessions[hashOf(token)]
   if (!session) return undefined
   if (seconds() - session.last_active > UNUSED_FOR) {
     endSession(session)
@@ -52,13 +54,18 @@ export function sessionOf(token: string | undefined): Session | undefined {
   return session
 }
 
-/** The login with which somebody asks. */
-export function loginOf(c: Asked): Session | undefined {
+function tokenOf(c: Asked): string | undefined {
   const bearer = c.req.header('Authorization')?.match(/^Bearer (\S+)$/)?.[1]
-  if (bearer) return sessionOf(bearer)
   // Another site's page may send its visitor's cookie along, but never acts in their name.
-  return comesFrom(c) === 'elsewhere' ? undefined : sessionOf(getCookie(c, cookieName()))
+  return bearer ?? (comesFrom(c) === 'elsewhere' ? undefined : getCookie(c, cookieName()))
 }
+/** The login with which somebody asks. */
+export const loginOf = (c: Asked): Session | undefined => sessionOf(tokenOf(c))
+
+/** Logins that were ended from another device, by the token's hash. */
+const endedElsewhere = table('ended_elsewhere', (): Record<string, { user_id: number; at: number }> => ({}))
+/** Whose login this device had, if somebody has ended it from elsewhere: what lies there of theirs must go. */
+export const lostLoginOf = (c: Asked): number | undefined => endedElsewhere[hashOf(tokenOf(c) ?? '')]?.user_id
 
 /**
  * Signs somebody in and gives the token that the answer carries. Our own pages get the cookie and, because they only
@@ -70,7 +77,7 @@ export function beginSession(c: Asked, userId: number): string {
   // An earlier sign-in of this browser whose cookie never arrived ends now.
   if (before) for (const one of Object.values(sessions)) if (one.replaces === before.id) endSession(one)
   const token = randomBytes(32).toString('base64url')
-  const id = createHash('sha256').update(token).digest('hex')
+  const id = hashOf(token)
   const at = seconds()
   sessions[id] = {
     id,
@@ -104,6 +111,11 @@ export function sessionsOf(userId: number): Session[] {
 /** Ends every login of a person, or every one but this. Gives how many. */
 export function endSessionsOf(userId: number, except?: Session): number {
   const others = sessionsOf(userId).filter(session => session.id !== except?.id)
-  others.forEach(endSession)
+  const at = seconds()
+  for (const [id, ended] of Object.entries(endedElsewhere)) if (at - ended.at > UNUSED_FOR) delete endedElsewhere[id]
+  for (const session of others) {
+    endedElsewhere[session.id] = { user_id: userId, at }
+    endSession(session)
+  }
   return others.length
 }

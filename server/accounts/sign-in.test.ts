@@ -93,6 +93,9 @@ test('a page of ours holds its login in a cookie that no script and no other sit
     (await ask('DELETE /sessions/others', { headers: { Cookie, Origin: 'https://elsewhere.example' } })).status,
   ).toBe(401)
   expect((await ask('GET /sessions', { as: answer.body })).status).toBe(401)
+  const told = await newcomer('told')
+  await ask('DELETE /sessions/others', { as: (await login('told', { password: PASSWORD })).body as Newcomer })
+  expect((await ask('GET /config', { as: told })).body).toMatchObject({ signed_out: told.user.id })
   const ended = [
     await ask('POST /logout', { headers: { Cookie, ...own } }),
     await ask('GET /config', { headers: { Cookie } }),
@@ -100,6 +103,7 @@ test('a page of ours holds its login in a cookie that no script and no other sit
   ]
   expect(ended.map(({ status }) => status)).toEqual([204, 200, 204])
   expect(ended[1]!.body).not.toHaveProperty('me')
+  expect(ended[1]!.body, 'they did it here').not.toHaveProperty('signed_out')
   // Such an answer may arrive after the next sign-in's.
   expect(ended.map(({ headers }) => headers.get('Set-Cookie'))).toEqual([null, null, null])
 })

@@ -3,6 +3,7 @@ import type { MiddlewareHandler } from 'hono'
 import type { AppConfig, StartFlow } from '../../src/core/config'
 import build from '../../package.json' with { type: 'json' }
 import { asker, ownRecord } from '../accounts/accounts'
+import { lostLoginOf } from '../accounts/sessions'
 import { api, control, done, Refusal, type Web } from './api'
 import { olderThan } from './builds'
 import { vapidKey } from './push'
@@ -54,7 +55,9 @@ api.get('/config', c => {
   const me = asker(c)
   c.header('Cache-Control', 'no-store')
   return c.json({
-    ...(me && { me: { ...ownRecord(me), wallpaper: me.wallpaper ?? (defaultWallpaper() || null) } }),
+    ...(me
+      ? { me: { ...ownRecord(me), wallpaper: me.wallpaper ?? (defaultWallpaper() || null) } }
+      : { signed_out: lostLoginOf(c) }),
     app_name: setting('app_name'),
     version: setting('app_version') || build.version,
     changelog: lines('changelog'),

@@ -44,7 +44,7 @@ import { secretSheets } from './secret/late-sheets'
 import { e2eeSendText, e2eeSendTyped } from './outbox/send'
 import { authSheet, requireAuth } from './sign-in/sign-in'
 import { passwordField, wirePasswordFields } from './sign-in/password-field'
-import { signOutHere } from './sign-in/sign-out'
+import { forgetAccount, signOutHere } from './sign-in/sign-out'
 import { afterStart, recovery } from './recovery/late-room'
 import type { Message } from '../conversation/types'
 
@@ -57,6 +57,7 @@ const accounts = {
     (await recovery.load()).asOwner(send),
   loginBody,
   signOutHere,
+  forgetAccount,
   passwordField,
   wirePasswordFields,
   // the way back for a forgotten password

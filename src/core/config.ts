@@ -26,6 +26,8 @@ export interface UiSettings {
 export interface AppConfig {
   app_name?: string
   me?: User
+  /** Whose login here was ended from another device. */
+  signed_out?: number
   ice_servers?: RTCIceServer[]
   maint_sections?: string[]
   maint_msg?: string

@@ -26,11 +26,7 @@ export async function signOutHere(): Promise<void> {
   // A push service that can't be reached holds up nothing here.
   const pushGone = dropPush()
   shell('pushInhouse', false, '', '')
-  await quietly(E2EE.reset())
-  clearAuthToken()
-  ACCOUNTS.signedOut(uid)
-  mirrorNativeToSW()
-  await removeCopies(uid)
+  await forgetAccount(uid)
 
   const endpoint = await Promise.race([
     pushGone,
@@ -51,6 +47,15 @@ export async function signOutHere(): Promise<void> {
   ])
   await quietly(tell('/logout').then(() => deviceMemory.del(LOGOUT_PENDING)))
   // Answers that were still under way may have left new copies.
+  await removeCopies(uid)
+}
+
+/** What signing out takes off this device, also where that was done from another one: the phone may be lost. */
+export async function forgetAccount(uid: number): Promise<void> {
+  await quietly(E2EE.reset())
+  clearAuthToken()
+  ACCOUNTS.signedOut(uid)
+  mirrorNativeToSW()
   await removeCopies(uid)
 }
 

@@ -40,6 +40,7 @@ export async function init(): Promise<void> {
     startApp()
     if (NATIVE) void app.messenger().then(otaReady)
     if (signedIn()) app.e2eeSetup().catch(reason => console.error('[boot] key', reason))
+    else if (config.signed_out) void app.forgetAccount(config.signed_out)
     startGates()
   } catch (reason) {
     console.error('[boot] failed', reason)
