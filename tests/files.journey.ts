@@ -145,7 +145,7 @@ test('a film of 40 MiB over a link that breaks three times: no piece goes twice,
     await server.down()
     most = Infinity
     // The last time for longer than it tries by itself.
-    if (pieces === 11) await expect(page.locator('.msg')).toContainText('منتظرِ اینترنت — خودش فرستاده می‌شود', {})
+    if (pieces === 11) await expect(page.locator('.msg')).toContainText('منتظرِ اینترنت — خودش فرستاده می‌شود')
     // What waits for the link goes on as far as to the next break.
     most = pieces + 5
     await server.up()

@@ -143,15 +143,18 @@ test('a video that was loaded once answers ranges without the server', async ({ 
   })
   const { file_path } = (await upload.json()) as { file_path: string }
   await installApp(page)
-  const load = (range?: string): Promise<string[]> =>
+  const load = (range: string): Promise<string[]> =>
     page.evaluate(
       async ([path, range]) => {
-        const answer = await fetch(path!, range ? { headers: { range } } : {})
+        const answer = await fetch(path!, { headers: { range: range! } })
         return [String(answer.status), await answer.text(), answer.headers.get('content-range') ?? '']
       },
       [file_path, range],
     )
-  expect(await load()).toEqual(['200', '0123456789', ''])
+  await page.waitForFunction(() => 'vesk' in globalThis && vesk.app.downloadWithProgress)
+  expect(await page.evaluate(async path => (await vesk.app.downloadWithProgress(path)).text(), file_path)).toBe(
+    '0123456789',
+  )
   await expect.poll(() => page.evaluate(path => caches.match(path).then(Boolean), file_path)).toBe(true)
 
   await server.down()
