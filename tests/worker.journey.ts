@@ -1,11 +1,12 @@
 import { createServer, request as forward } from 'node:http'
+import type { App } from '../src/core/app'
 import type { AddressInfo } from 'node:net'
 import type { S } from '../src/core/state'
 import { expect, WHOLE_BROWSER, test } from './helpers/journey'
 import { chatOf, reader, setCode, signUp } from './helpers/people'
 import { installApp, push } from './helpers/worker'
 
-declare const vesk: { S: typeof S }
+declare const vesk: { app: App; S: typeof S }
 
 test.use(WHOLE_BROWSER)
 
