@@ -4,11 +4,11 @@ import { api } from '../ground/api'
 import { fields, id, listOf, maybe, oneOf } from '../ground/checks'
 import { acquainted, chatOf, myChat, othersIn, peerIn, type Chat } from '../chats/chats'
 import { contactsOf } from './contacts'
-import { dropPushes } from '../chats/message-push'
+import { dropPushes, pageHas } from '../chats/message-push'
 import { messageOf, newestId, placeAfter, threadOf } from '../chats/message-records'
 import { blocks, knowing, maySee } from './privacy'
 import { burnRead } from '../chats/secret-chats'
-import { on, onConnect, onlineNow, tell } from '../ground/realtime'
+import { on, onConnect, onlineNow, tell, type Page } from '../ground/realtime'
 
 const shows = (who: number, viewer: number): boolean => maySee(viewer, accountOf(who)!, 'last_seen_visibility')
 
@@ -49,7 +49,8 @@ function sendersBetween(chat: Chat, reader: number, after: number, upto: number)
   return [...senders]
 }
 
-function received(userId: number, chat: Chat, upto: number): void {
+function received({ userId, away }: Page, chat: Chat, upto: number): void {
+  if (!away) pageHas(userId, chat.id, upto)
   const mine = chat.members[userId]!
   const before = Math.max(mine.delivered, mine.read)
   if (chat.type === 'channel' || upto <= before) return
@@ -60,13 +61,13 @@ function received(userId: number, chat: Chat, upto: number): void {
 on('message:delivered', { message_id: id }, (link, { message_id }) => {
   const message = messageOf(message_id)
   const chat = message && chatOf(message.chat_id)
-  if (chat?.members[link.data.userId]) received(link.data.userId, chat, message_id)
+  if (chat?.members[link.data.userId]) received(link.data, chat, message_id)
 })
 
 on('chat:delivered', { chats: listOf(fields({ chat_id: id, message_id: id }), 10_000) }, (link, { chats }) => {
   for (const { chat_id, message_id } of chats) {
     const chat = chatOf(chat_id)
-    if (chat?.members[link.data.userId]) received(link.data.userId, chat, Math.min(message_id, newestId(chat_id)))
+    if (chat?.members[link.data.userId]) received(link.data, chat, Math.min(message_id, newestId(chat_id)))
   }
 })
 

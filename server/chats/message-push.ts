@@ -5,6 +5,7 @@ import { seconds } from '../ground/clock'
 import { isSealed, othersIn, type Chat } from './chats'
 import { onErase, type StoredMessage } from './message-records'
 import { push, takeBack } from '../ground/push'
+import { onLeave } from '../ground/realtime'
 
 /** What the server can say of a message that it can't read. */
 const KINDS: Partial<Record<MessageType, string>> = {
@@ -37,7 +38,7 @@ export function pushMessage(chat: Chat, message: StoredMessage): void {
   for (const to of othersIn(chat, message.sender_id)) {
     if (chat.members[to]!.muted_until > seconds()) continue
     const key = message.keys?.[to]?.payload
-    push(to, {
+    const notice = {
       chat_id: chat.id,
       message_id: message.id,
       to,
@@ -46,12 +47,41 @@ export function pushMessage(chat: Chat, message: StoredMessage): void {
       ...(inGroup && { sn: sender }),
       // Of other kinds the sealed part is a description with the file's key, nothing to show.
       ...(message.type === 'text' && message.enc && key && { e: true, eb: message.text, ek: key }),
-    })
+    }
+    // Nobody says that they have got a channel's post.
+    if (chat.type === 'channel') push(to, notice)
+    else pushOrLeave(notice)
   }
 }
 
+interface Notice {
+  to: number
+  chat_id: number
+  message_id: number
+}
+/** What was left to a page in front, until that says that it has got it. Behind a dead line it never does. */
+let unheard: Notice[] = []
+
+function pushOrLeave(notice: Notice): void {
+  pageHas(notice.to, notice.chat_id)
+  if (!push(notice.to, notice)) unheard.push(notice)
+}
+
+/** A page in front shows it by itself. */
+export function pageHas(userId: number, chatId: number, upto = Infinity): void {
+  unheard = unheard.filter(one => one.to !== userId || one.chat_id !== chatId || one.message_id > upto)
+}
+
+onLeave.push(userId => {
+  for (const notice of unheard.filter(({ to }) => to === userId)) pushOrLeave(notice)
+})
+
 /** This person has read a chat that far, or left it. */
 export function dropPushes(userId: number, chatId: number, upto = Infinity): void {
+  pageHas(userId, chatId, upto)
   takeBack('read', (user, chat, message) => user === userId && chat === chatId && message <= upto)
 }
-onErase.push(ids => takeBack('deleted', (_user, _chat, message) => ids.has(message)))
+onErase.push(ids => {
+  unheard = unheard.filter(({ message_id }) => !ids.has(message_id))
+  takeBack('deleted', (_user, _chat, message) => ids.has(message))
+})

@@ -343,3 +343,32 @@ test('what was read or deleted takes its notice from a device on which no page r
   await away.emit('chat:read', { chat_id: id, message_id: deleted })
   expect(await last()).toEqual(takenBack('deleted', deleted))
 })
+
+test.each<[string, string[], ((one: Someone, chat_id: number, message_id: number) => unknown)?]>([
+  ['never got to a page in front', ['newest']],
+  ['got there', [], (one, _, message_id) => one.emit('message:delivered', { message_id })],
+  ['was read elsewhere', [], (one, chat_id, message_id) => one.emit('chat:read', { chat_id, message_id })],
+  ['was deleted', [], (_, _chat, id) => sara.emit('message:delete', { id, for_everyone: true })],
+])(
+  'once somebody leaves or their line has died, they are told of a message that %s: %j',
+  async (_, told, meanwhile) => {
+    for (const leave of ['POST /presence/away', 'POST /_control/cut']) {
+      const one = await Someone.called(`one${Math.random().toString(36).slice(2, 10)}`)
+      const chat = await sara.chatWith(one)
+      await sara.send(chat, sealed('older', sara, one))
+      const { id } = (await sara.send(chat, sealed('newest', sara, one))).message!
+      await meanwhile?.(one, chat, id)
+      const pushed = async (): Promise<unknown[]> => {
+        const { pushes } = (
+          await ask<{ pushes: { user_id: number; payload: Record<string, unknown> }[] }>('GET /_control/pushes')
+        ).body
+        return pushes.filter(({ user_id }) => user_id === one.user.id).map(({ payload }) => payload.message_id)
+      }
+      expect(await pushed()).toEqual([])
+      const gone = leave.includes('cut') && one.hears('disconnect')
+      await ask(leave, { as: one, body: leave.includes('cut') ? { user_id: one.user.id } : { sid: '' } })
+      await gone
+      expect(await pushed()).toEqual(told.map(() => id))
+    }
+  },
+)

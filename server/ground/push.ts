@@ -118,9 +118,9 @@ const MOST_BYTES = 3800
 /** Trials read here what went out; nothing leaves the machine then. */
 const outbox: { user_id: number; payload: PushPayload; devices: { web: number; fcm: number } }[] = []
 
-/** Wakes a person's devices, unless one of their pages is in front; `always` is for words that no page shows. */
-export function push(userId: number, payload: PushPayload, always = false): void {
-  if (!always && inFront(userId)) return
+/** Wakes a person's devices, unless one of their pages is in front: then it answers false. `always` is for words that no page shows. */
+export function push(userId: number, payload: PushPayload, always = false): boolean {
+  if (!always && inFront(userId)) return false
   if (Buffer.byteLength(JSON.stringify(payload)) > MOST_BYTES)
     payload = { ...payload, e: undefined, eb: undefined, ek: undefined }
   const devices = registered(userId)
@@ -129,6 +129,7 @@ export function push(userId: number, payload: PushPayload, always = false): void
     for (const [, device] of devices)
       device.told = { ...device.told, [chat_id]: message_id ?? device.told?.[chat_id] ?? 0 }
   send(userId, payload, devices)
+  return true
 }
 
 function send(userId: number, payload: PushPayload, devices: Devices): void {

@@ -6,7 +6,7 @@ import { addKept, changeKept, dropKept, keepList, storeList } from './list-copy'
 import { mentionsAll, setMention } from './mentions'
 import { tellMissedReceipts } from './missed-receipts'
 import { greetNewcomers } from './newcomers'
-import { dropNotices, dropReadNotices } from './notices'
+import { dropNotices, dropReadNotices, notifyMissed } from './notices'
 import { e2eeDecryptPreviews } from './sealed-previews'
 import { lasts, listAsked, noteArrival, noteBegun, noteEnded, takeArrivals, takeBegun } from './since-asked'
 import { hasWords } from './words-left'
@@ -183,7 +183,10 @@ async function publish(found: Chat[], at: number): Promise<void> {
   const mentions = mentionsAll()
   for (const { id, last_read_message_id: read = 0 } of chats)
     if (mentions[id]! > 0 && mentions[id]! <= read) setMention(id, 0)
-  if (S.chatsState === 'ok') void greetNewcomers(chats)
+  if (S.chatsState === 'ok') {
+    void greetNewcomers(chats)
+    void notifyMissed(chats)
+  }
   S.chats = chats
   S.chatsState = 'ok'
   S.chatsAt = at

@@ -89,6 +89,11 @@ export function syncInhousePush(): void {
   else shell('pushInhouse', false, '', '')
 }
 
+/** The browser's registration for pushes, if it has one. `ready` would wait for ever where no worker is registered. */
+export async function pushSubscription(): Promise<PushSubscription | null | undefined> {
+  return (await navigator.serviceWorker?.getRegistration())?.pushManager?.getSubscription()
+}
+
 /** Takes the registrations off this device; gives the browser subscription's address, which the server still has to forget. */
 export async function dropPush(): Promise<string | undefined> {
   try {
@@ -98,8 +103,7 @@ export async function dropPush(): Promise<string | undefined> {
   }
   let endpoint: string | undefined
   try {
-    // `ready` would wait for ever where no worker is registered.
-    const subscription = await (await navigator.serviceWorker?.getRegistration())?.pushManager?.getSubscription()
+    const subscription = await pushSubscription()
     endpoint = subscription?.endpoint
     await subscription?.unsubscribe()
   } catch {
