@@ -194,7 +194,9 @@ test('what was read destroys itself: on both screens, in the copies and in every
     await expect(secretRow(page)).toContainText('ماندنی')
     const found = await page.evaluate(async id => {
       const one = vesk.S.chats.find(({ id: known }) => known === id)!
-      return JSON.stringify([one.last_message, vesk.S.msgCache?.get(id)])
+      const everywhere: unknown[] = []
+      await vesk.app.searchHeld('نی', { over: false }, now => everywhere.push(...now))
+      return JSON.stringify([one.last_message, everywhere])
     }, chat)
     expect(found).not.toContain('سوختنی')
     expect(found).toContain('ماندنی')

@@ -69,6 +69,7 @@ export interface FoundMessage {
   sender_name?: string
   text: string
   created_at: number
+  expires_at?: number
 }
 
 declare module '../core/state' {
@@ -80,8 +81,8 @@ declare module '../core/state' {
     /** When the list on screen was stored, in milliseconds; 0 when it is the server's. */
     chatsAt?: number
     contacts?: Contact[]
-    /** The server's last answer to a search, with the words it answers; it is still `asking` while this device's matches stand alone. */
-    globalResults?: (Found & { q: string; asking?: boolean }) | null
+    /** What a search has found, with its words: the server's answer, and what this device has `held`. One of them is still `asking`. */
+    globalResults?: (Found & { q: string; held?: FoundMessage[]; asking?: boolean }) | null
     /** A finger holds a row of the list, so a drawing waits until it has let go. */
     _listSwipe?: boolean
     _listDirty?: boolean

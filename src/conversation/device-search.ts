@@ -18,19 +18,23 @@ export interface DeviceSearchState {
   done: boolean
   /** What the device has was looked at. */
   started?: boolean
+  /** Ended before the history was: by its user, or for want of a network. The next call goes on from here. */
+  halted?: boolean
 }
 
 export function newDeviceSearch(): DeviceSearchState {
   return { before: Number.MAX_SAFE_INTEGER, seen: new Set(), done: false }
 }
 
-/** Goes on with the search, at most so many pages further back; answers what it newly found. */
+/** Goes on with the search, at least so many pages further back and then until it finds something; answers what it newly found. Each page is told. */
 export async function deviceSearchPages(
   chat: Chat,
   query: string,
   state: DeviceSearchState,
   pages = 6,
+  told = (): void => {},
 ): Promise<Message[]> {
+  state.halted = false
   const wanted = normSearch(query)
   const found: Message[] = []
   const look = (messages: readonly Message[]): void => {
@@ -52,10 +56,13 @@ export async function deviceSearchPages(
     if (from !== undefined) state.before = Math.max(from, 1)
     state.done = from === 0
   }
-  for (let page = 0; page < pages && !state.done; page++) {
+  for (let page = 0; pages && (page < pages || !found.length) && !state.done && !state.halted; page++) {
+    told()
     const messages = await ask(chat.id, { before: state.before }).catch(() => null)
-    // Without the server only what the device keeps is searched. The next call goes on from here.
-    if (!messages) break
+    if (!messages) {
+      state.halted = true
+      break
+    }
     state.done = messages.length < PAGE
     if (!messages.length) break
     look(await openAll(chat.id, messages))

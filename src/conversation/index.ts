@@ -23,6 +23,7 @@ import { daySepLabel } from './rows/days'
 import { _mediaDims } from './rows/pictures'
 import { gotoMsg, scrollInto } from './rows/scroll-to'
 import { secretRead, secretTtlChanged, syncSecureFlag } from './secret-timer'
+import type { searchHeld } from './search-held'
 import { exitSelect } from './selection'
 import { appendMsg, renderMessages } from './thread'
 import { clearUnreadSep } from './unread-line'
@@ -68,6 +69,7 @@ const conversation = {
   loadPins,
   openChatSearch: menus.task('openChatSearch'),
   chatSearchSheet: menus.task('chatSearchSheet'),
+  searchHeld: async (...given: Parameters<typeof searchHeld>) => (await menus.load()).searchHeld(...given),
   // the chat as a whole
   chatHeaderMenu: menus.task('chatHeaderMenu'),
   setChatMute,

@@ -14,6 +14,7 @@ export async function purgeMessages(chatId: number, ids: number[]): Promise<void
   if (ids.includes(S.replyTo?.id ?? 0)) app.clearReply()
   forgetPins(ids)
   app.forgetHits?.(ids)
+  if (S.globalResults) S.globalResults.held = S.globalResults.held?.filter(({ id }) => !ids.includes(id))
   for (const id of ids) {
     if (S.selected?.has(id)) toggleSelect(id)
     app.e2eeMediaForget(id)

@@ -8,7 +8,6 @@ import { clearSearchMarks, markSearchHit } from './search-marks'
 import type { Chat } from '../chats/types'
 import { app, offer } from '../core/app'
 import { $ } from '../core/dom'
-import { tellFailure } from '../core/failures'
 import { faNum } from '../core/format'
 import { html } from '../core/markup'
 import { api } from '../core/net/api'
@@ -51,6 +50,10 @@ export function openChatSearch(chat: Chat): void {
       <span id="csCount" role="status"></span>
       <button class="icon-button" id="csUp" aria-label="نتیجهٔ قدیمی‌تر" disabled>${MI.up}</button>
       <button class="icon-button" id="csDown" aria-label="نتیجهٔ جدیدتر" disabled>${MI.down}</button>
+      <div id="csReach" hidden>
+        <span></span>
+        <button class="button bare small"></button>
+      </div>
     </div>
   `)
   if (!bar) return
@@ -76,6 +79,12 @@ export function openChatSearch(chat: Chat): void {
   $('#csUp', bar)!.onclick = () => void step(1)
   $('#csDown', bar)!.onclick = () => void step(-1)
   $('#csBack', bar)!.onclick = closeChatSearch
+  $('#csReach > button', bar)!.onclick = () => {
+    const { device } = search!
+    device!.halted = !device!.halted
+    if (!device!.halted) void read(search!)
+    drawCount(search!)
+  }
   setTimeout(() => field.focus(), FOCUS_MS)
 }
 
@@ -92,7 +101,7 @@ export function closeChatSearch(): boolean {
 
 /** Ends the present search; its reading of the history stops after the current page. */
 function abandon(): void {
-  if (search?.device) search.device.done = true
+  if (search?.device) search.device.halted = true
   search = undefined
 }
 
@@ -115,36 +124,37 @@ export function forgetHits(ids: readonly number[]): void {
 }
 
 async function find(chat: Chat, query: string): Promise<void> {
-  const before = search
   abandon()
   const mine: Search = (search = { chat, query, hits: [], at: -1 })
   clearSearchMarks()
   if (!query) return drawCount(mine)
-  if (app.E2EE_REQUIRED(chat)) {
-    mine.device = newDeviceSearch()
-    // First the messages that are loaded already: without a network the rest takes long.
-    await read(mine, 0)
-    if (search === mine) await read(mine)
-    return
-  }
-  mine.reading = api<{ messages: Message[] }>(`/chats/${chat.id}/messages?q=${encodeURIComponent(query)}`).then(
-    ({ messages }) => add(mine, messages),
-  )
+  if (!app.E2EE_REQUIRED(chat) && (await askServer(mine))) return
+  mine.device = newDeviceSearch()
+  // First the messages that are loaded already: without a network the rest takes long.
+  await read(mine, 0)
+  if (search === mine) await read(mine)
+}
+
+/** A channel is searched by the server. While it can't be reached, this device does what it can. */
+async function askServer(mine: Search): Promise<boolean> {
+  const answer = api<{ messages: Message[] }>(`/chats/${mine.chat.id}/messages?q=${encodeURIComponent(mine.query)}`)
+  mine.reading = answer.then(({ messages }) => {
+    mine.reading = undefined
+    add(mine, messages)
+  })
   drawCount(mine)
-  try {
-    await mine.reading
-  } catch (failure) {
-    if (search !== mine) return
-    tellFailure(failure, 'جستجو انجام نشد')
-    search = before
-  }
-  mine.reading = undefined
-  if (search) drawCount(search)
+  return mine.reading.then(
+    () => true,
+    () => {
+      mine.reading = undefined
+      return false
+    },
+  )
 }
 
 /** Looks further back; whoever asks for it meanwhile waits for the same reading. */
 function read(mine: Search, pages?: number): Promise<void> {
-  mine.reading ??= deviceSearchPages(mine.chat, mine.query, mine.device!, pages).then(found => {
+  mine.reading ??= deviceSearchPages(mine.chat, mine.query, mine.device!, pages, () => drawCount(mine)).then(found => {
     mine.reading = undefined
     add(mine, found)
   })
@@ -184,7 +194,7 @@ async function show(mine: Search, at: number): Promise<void> {
 }
 
 function drawCount(mine: Search): void {
-  const { query, hits, at, reading } = mine
+  const { query, hits, at, reading, device } = mine
   if (search !== mine || !$('#chatSearchBar')) return
   const more = hasMore(mine)
   $('#csCount')!.textContent = !query
@@ -197,6 +207,12 @@ function drawCount(mine: Search): void {
   // The button stays alive without a result, because it also searches further back.
   $<HTMLButtonElement>('#csUp')!.disabled = !query || (at >= hits.length - 1 && !more)
   $<HTMLButtonElement>('#csDown')!.disabled = at <= 0
+  // Nobody takes for the whole chat what was only a part of it.
+  const { seen, halted } = device ?? {}
+  const reach = $('#csReach')!
+  reach.hidden = !more || !(reading || halted)
+  reach.firstElementChild!.textContent = `${faNum(seen?.size)} پیامِ آخر جستجو شد${halted ? '' : '…'}`
+  reach.lastElementChild!.textContent = halted ? 'ادامه' : 'توقف'
 }
 
 offer({ closeChatSearch, forgetHits })

@@ -60,8 +60,6 @@ export interface State {
   adminSeg?: string
   adminTimer?: ReturnType<typeof setInterval>
   _fcmToken?: string
-  /** By chat, its newest messages as this device has opened them. */
-  msgCache?: Map<number, Message[]>
   /** The note or song that goes on playing outside its chat. */
   _npId?: number
   _npAudio?: HTMLAudioElement | null

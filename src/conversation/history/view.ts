@@ -17,8 +17,13 @@ let opening: object | undefined
 /** The opened words, by chat and message, beside the record that they come from. In memory only. */
 const opened = new Map<number, Map<number, { record: Message; message: Message }>>()
 const CHATS_IN_MEMORY = 20
-/** The search over all chats reads these: the newest messages of each chat that was opened. */
-const TAIL = 60
+
+export interface Said {
+  message: Message
+  folded: string
+}
+/** By chat, what its messages say: opened once for the searches over all chats, until something changes there. */
+export const saidIn = new Map<number, Promise<Said[]>>()
 
 /** The device has nothing of a chat that isn't empty. */
 function isUnknown({
@@ -59,21 +64,10 @@ export function leaveChatView(): void {
   show(undefined)
 }
 
-whenLearned(chatId => void (view?.chatId === chatId ? redraw() : forgetDeleted(chatId)))
-
-/** What was deleted while its chat is closed must not be found by a search. */
-async function forgetDeleted(chatId: number): Promise<void> {
-  const shown = S.msgCache?.get(chatId)
-  if (!shown) return
-  const {
-    thread: { list },
-  } = await heldOf(chatId)
-  if (S.msgCache!.get(chatId) === shown)
-    S.msgCache!.set(
-      chatId,
-      shown.filter(({ id }) => list[placeOf(list, id)]?.id === id),
-    )
-}
+whenLearned(chatId => {
+  saidIn.delete(chatId)
+  if (view?.chatId === chatId) void redraw()
+})
 
 let drawing: Promise<void> | undefined
 let again = false
@@ -119,7 +113,6 @@ async function draw(mine: View | undefined): Promise<void> {
   mine.records = records
   mine.messages = messages
   mine.whole = whole
-  ;(S.msgCache ??= new Map()).set(mine.chatId, messages.slice(-TAIL))
   const opening = !mine.begun
   mine.begun ||= !!messages.length || !!mine.held.sure.length
   bringTo(messages, { opening })
@@ -163,6 +156,7 @@ export async function openAll(chatId: number, records: readonly Message[]): Prom
 
 /** A key has come: what didn't open before is tried again, on the screen and wherever it is shown next. */
 export async function tryAgainToOpen(): Promise<void> {
+  saidIn.clear()
   for (const messages of opened.values())
     for (const [id, { message }] of messages) if (!isReadable(message) || message.reply_enc) messages.delete(id)
   if (view) view.unlocked = true
