@@ -162,6 +162,7 @@ test('what waits to be sent stands in its row until it has left', async () => {
   for (const [queue, shown] of [
     [[queued], ['شما: در راه', 'در انتظار ارسال']],
     [[{ ...queued, failed: 'x' }], ['شما: در راه', 'ارسال نشد']],
+    [[{ ...queued, failed: 'x', at: 500 }], ['قبلی', undefined]],
     [[{ ...queued, edits: { id: 1, before: '' } }], ['قبلی', undefined]],
     [[], ['قبلی', undefined]],
   ] as const) {

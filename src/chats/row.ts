@@ -57,9 +57,13 @@ export function chatRow(chat: Chat, { mentions, drafts }: Kept = keptForRows()):
   `
 }
 
-/** The message that the row shows: one that waits to be sent stands below the stored ones, as in the thread. Without a network one that has destroyed itself is still listed. */
-const newest = ({ id, last_message: last }: Chat): Message | null | undefined =>
-  S.waiting?.get(id) ?? (last && destroyed(last) ? null : last)
+/** The message that the row shows: one that waits to be sent stands below the stored ones, as in the thread, and a refused one until something newer has come. */
+function newest({ id, last_message }: Chat): Message | null | undefined {
+  // Without a network one that has destroyed itself is still listed.
+  const last = last_message && destroyed(last_message) ? null : last_message
+  const waits = S.waiting?.get(id)
+  return waits?.failed && last && last.created_at > waits.created_at ? last : (waits ?? last)
+}
 
 function unreadMark({ unread, marked_unread, muted }: Chat): Markup {
   const quiet = muted && ' quiet'

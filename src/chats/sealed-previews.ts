@@ -6,6 +6,7 @@ import { renderChatList } from './list'
 import { app } from '../core/app'
 import { inBatches } from '../core/batches'
 import { S } from '../core/state'
+import { withoutTurns } from '../core/text'
 
 type Opened = Pick<Message, 'text' | 'file_name' | '_dec'>
 
@@ -60,7 +61,7 @@ function wordsOf({ type, file_name }: Message, body: string): Opened {
 function fileName(body: string): string {
   try {
     const { name } = Object(JSON.parse(body)) as { name?: unknown }
-    return typeof name === 'string' ? name : ''
+    return typeof name === 'string' ? withoutTurns(name) : ''
   } catch {
     return '' /* not one of ours */
   }

@@ -34,6 +34,14 @@ export function findFolded(text: string, query: string): [from: number, to: numb
   return found
 }
 
+/** An address within somebody's words, as a pattern. A Persian sign behind it isn't part of it. */
+export const ADDRESS = 'https?:\\/\\/[^\\s<،؛؟«»]+'
+
+/** Signs that turn the direction make "…fdp.apk" read as "….pdf": without them a file's name shows its real ending. */
+export function withoutTurns(name: string): string {
+  return name.replace(/[\u061C\u200E\u200F\u202A-\u202E\u2066-\u2069]/g, '')
+}
+
 /** Words in Persian were written for people; others come from a machine. */
 export function isPersian(words: string): boolean {
   return /[\u0600-\u06FF]/.test(words)

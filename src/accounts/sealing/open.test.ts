@@ -53,7 +53,7 @@ test('every kind of sealed message reads as its plain sister, and nothing that a
     await sealed('text', '<b>سلام</b>'),
     await sealed(
       'image',
-      JSON.stringify({ cap: 'غروب', name: 'a.jpg', w: 4, h: 3, th: TH, wf: '[1,2]', fk: 'k', fiv: 'v' }),
+      JSON.stringify({ cap: 'غروب', name: '\u202Ea.jpg', w: 4, h: 3, th: TH, wf: '[1,2]', fk: 'k', fiv: 'v' }),
       { file_path: '/uploads/x', file_name: 'file' },
     ),
     await sealed(

@@ -3,6 +3,7 @@ import { inBatches } from '../../core/batches'
 import { outside } from '../../core/i18n/lang'
 import { safeNum } from '../../core/safe'
 import { S } from '../../core/state'
+import { withoutTurns } from '../../core/text'
 import { e2eeAskRetry } from './ask-retry'
 import { E2EE } from '../keys/e2ee'
 import { E2EE_MEDIA_TYPES, thField, validWaveform } from './media-fields'
@@ -72,7 +73,7 @@ function notOpened(message: Message, notice: string): void {
 function describeFile(message: Message, words: string): void {
   const { cap, name, w, h, wf, th, fk, fiv } = fieldsOf(words)
   message.text = textOf(cap)
-  if (textOf(name)) message.file_name = textOf(name)
+  if (textOf(name)) message.file_name = withoutTurns(textOf(name))
   if (safeNum(w) > 0 && safeNum(h) > 0) Object.assign(message, { w: safeNum(w), h: safeNum(h) })
   message.waveform = validWaveform(wf) ?? message.waveform
   message.thumb = thField(th).th ?? message.thumb

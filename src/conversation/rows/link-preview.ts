@@ -17,7 +17,7 @@ interface Preview {
 const previews = new Map<string, Preview | null | Promise<Preview | null>>()
 
 export function firstLink(text: string): string | null {
-  return /https?:\/\/[^\s<>"'«»]+/i.exec(text)?.[0].replace(/[.,،؛:!?)\]}»]+$/, '') ?? null
+  return /https?:\/\/[^\s<>"'«»،؛؟]+/i.exec(text)?.[0].replace(/[.,:!?)\]}]+$/, '') ?? null
 }
 
 function hostOf(link: string): string | null {

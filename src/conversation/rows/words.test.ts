@@ -30,8 +30,10 @@ test.each([
   ['@sara_m @navid', '[mention mine|@sara_m] [mention|@navid]'],
   [`@${'x'.repeat(40)}`, `[mention|@${'x'.repeat(32)}]${'x'.repeat(8)}`],
   ['see https://a.b/c?d=1. HTTP://A.B', 'see [msg-link|https://a.b/c?d=1.] HTTP://A.B'],
+  ['https://a.b/c، «https://a.b»', '[msg-link|https://a.b/c]، «[msg-link|https://a.b]»'],
   ['**b**@navid', '[b|b][mention|@navid]'],
   ['🇮🇷 سلام', '[bdi|🇮🇷] سلام'],
+  ['کارت 6037-9911-2233-4455 **و**', 'کارت [digits|6037-9911-2233-4455] [b|و]'],
 ])('%s', (text, nodes) => expect(short(text)).toBe(nodes))
 
 test.each([
@@ -42,6 +44,7 @@ test.each([
   ['@user سلام', 'rtl'],
   ['https://a.b سلام', 'rtl'],
   ['`code` سلام', 'rtl'],
+  ['IR06 0170 0000 0010 سلام', 'rtl'],
   ['', 'ltr'],
 ])('the last line of %j lies %s', (text, direction) => expect(lastLineDir(text)).toBe(direction))
 

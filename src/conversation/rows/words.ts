@@ -1,8 +1,9 @@
 // A message's words: a small flat markup, turned into nodes that hold plain text. Nothing anybody types becomes the page's own markup.
+import { atDigitGroups } from '../../core/digit-groups'
 import { S } from '../../core/state'
+import { ADDRESS } from '../../core/text'
 
 const FENCE = '```'
-const ADDRESS = 'https?:\\/\\/[^\\s<]+'
 const NAME = '[A-Za-z0-9_]{3,32}'
 /** For a browser a country's flag is made of Latin letters: at the beginning of Persian words it would turn them around. */
 const FLAG = '(?:\\uD83C[\\uDDE6-\\uDDFF]){2}'
@@ -30,9 +31,21 @@ function holding<Tag extends keyof HTMLElementTagNameMap>(
   look = '',
 ): HTMLElementTagNameMap[Tag] {
   const node = document.createElement(tag)
-  node.textContent = text
+  put(text, node)
   if (look) node.className = look
   return node
+}
+
+/** Words without marks. */
+function put(text: string, target: Node): void {
+  for (const [at, piece] of atDigitGroups(text).entries()) {
+    if (at % 2) {
+      const digits = document.createElement('bdi')
+      digits.className = 'digits'
+      digits.textContent = piece
+      target.appendChild(digits)
+    } else if (piece) target.appendChild(document.createTextNode(piece))
+  }
 }
 
 function copied(tag: 'code' | 'pre', text: string): HTMLElement {
@@ -77,11 +90,11 @@ export function renderInline(line: string, target: Node): void {
     if (!found) break
     const at = GROUPS.findIndex(group => found[group] !== undefined)
     const before = rest.slice(0, found.index) + (found.groups?.before ?? '')
-    if (before) target.appendChild(document.createTextNode(before))
+    put(before, target)
     target.appendChild(MARKS[at]![1](found[GROUPS[at]!]!))
     rest = rest.slice(found.index + found[0].length)
   }
-  if (rest) target.appendChild(document.createTextNode(rest))
+  put(rest, target)
 }
 
 function renderLines(text: string, target: Node): void {
@@ -117,7 +130,10 @@ const ISOLATED = new RegExp(`${ADDRESS}|\`[^\`\\n]+\`|(^|\\s)@${NAME}`, 'g')
 
 /** The side on which the last line ends. A line without letters lies left to right. */
 export function lastLineDir(text: string): 'rtl' | 'ltr' {
-  const line = text.slice(text.lastIndexOf('\n') + 1).replace(ISOLATED, '$1')
+  const line = atDigitGroups(text.slice(text.lastIndexOf('\n') + 1))
+    .filter((_, at) => at % 2 === 0)
+    .join('')
+    .replace(ISOLATED, '$1')
   const strong = STRONG.exec(line)
   return strong && RTL_STRONG.test(strong[0]) ? 'rtl' : 'ltr'
 }

@@ -11,6 +11,7 @@ test.each([
   ['a@mina.ir', []],
   ['امداد.txt', []],
   ['ساعت 10:30', []],
+  ['به @mina بده: 6037-9911-2233-4455', ['@mina', '6037-9911-2233-4455']],
 ])('in "%s" what must not be turned is set apart', (text, apart) => {
   const line = element(html`
     <p>${wordsLine(text)}</p>

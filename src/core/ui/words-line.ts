@@ -1,10 +1,12 @@
+import { atDigitGroups } from '../digit-groups'
 import { html, type Markup } from '../markup'
+import { ADDRESS } from '../text'
 
 /** For a browser the flag of a country is made of Latin letters. */
-const LATIN = /((?:^|\s)(?:@\w{3,32}|https?:\/\/\S+|\d[\w.-]*\.\w{2,5}$)|(?:\uD83C[\uDDE6-\uDDFF]){2})/
+const LATIN = new RegExp(`((?:^|\\s)(?:@\\w{3,32}|${ADDRESS}|\\d[\\w.-]*\\.\\w{2,5}$)|(?:\\uD83C[\\uDDE6-\\uDDFF]){2})`)
 
 /**
- * Somebody's words on one line, with each @name, address, flag and "2024.pdf" kept in one piece.
+ * Somebody's words on one line, with each @name, address, flag, number in groups and "2024.pdf" kept in one piece.
  * Within Persian words "@mina" would read "mina@", and at their beginning it would turn them around.
  */
 export function wordsLine(text: string): Markup {
@@ -15,7 +17,13 @@ export function wordsLine(text: string): Markup {
             ${/^\s/.test(piece) && ' '}
             <bdi dir="ltr">${piece.trim()}</bdi>
           `
-        : piece,
+        : atDigitGroups(piece).map((words, place) =>
+            place % 2
+              ? html`
+                  <bdi class="digits">${words}</bdi>
+                `
+              : words,
+          ),
     )}
   `
 }

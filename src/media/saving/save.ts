@@ -3,7 +3,7 @@ import { Explained } from '../../core/failures'
 import { element, html } from '../../core/markup'
 import { toBase64 } from '../../core/pure/bytes'
 import { NATIVE, shell, shellOffers } from '../../core/shell'
-import { isPersian } from '../../core/text'
+import { isPersian, withoutTurns } from '../../core/text'
 import { mimeFor } from './file-types'
 
 const SLICE = 512 * 1024
@@ -32,8 +32,8 @@ export async function saveToDevice(file: Blob, name = ''): Promise<string> {
 
 /** Others gave the file its name: it leads to no other folder, hides nowhere and shows its real ending. */
 function plainName(name: string): string {
-  return name
-    .replace(/[\p{Cc}\u200E\u200F\u202A-\u202E\u2066-\u2069]/gu, '')
+  return withoutTurns(name)
+    .replace(/\p{Cc}/gu, '')
     .replace(/[\\/:*?"<>|]/g, '_')
     .replace(/^[.\s]+/, '')
     .trim()

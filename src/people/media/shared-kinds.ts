@@ -7,6 +7,7 @@ import { $$ } from '../../core/dom'
 import { fmtDur, fmtSize, listTime } from '../../core/format'
 import { attributes, element, fill, html, type Markup } from '../../core/markup'
 import { httpUrl, mediaPath } from '../../core/safe'
+import { ADDRESS } from '../../core/text'
 import { isAudioFile, MUSIC_SVG } from '../../core/ui/file-kind'
 import { I, icon } from '../../core/ui/icons'
 import { wordsLine } from '../../core/ui/words-line'
@@ -178,7 +179,7 @@ function voiceRow(item: Message): Markup {
 }
 
 function linkIn({ text }: Message): { said: string; url: string | null } {
-  const [said = ''] = /https?:\/\/\S+/.exec(text) ?? []
+  const [said = ''] = new RegExp(ADDRESS).exec(text) ?? []
   return { said, url: httpUrl(said) }
 }
 
