@@ -56,3 +56,15 @@ test('without the server what the device keeps is searched, once; the rest follo
   vi.stubGlobal('fetch', answering)
   expect(ids(await deviceSearchPages(S.activeChat, 'کتاب', search))).toEqual([1])
 })
+
+test('it goes on until it finds something or its user ends it, and then from where it was', async () => {
+  S.activeChat = { ...S.activeChat!, id: 7 }
+  history = Array.from({ length: 700 }, (_, at) => said({ id: at + 1, chat_id: 7, text: at ? 'چیزی' : 'کتاب' }))
+  const search = newDeviceSearch()
+  const ended = await deviceSearchPages(S.activeChat, 'کتاب', search, 1, () => {
+    if (asked.length === 8) search.halted = true
+  })
+  expect([ended, search.seen.size, search.done]).toEqual([[], 450, false])
+  expect(ids(await deviceSearchPages(S.activeChat, 'کتاب', search, 1))).toEqual([1])
+  expect([search.seen.size, asked.length]).toEqual([700, 14])
+})
