@@ -1,4 +1,5 @@
 // Decisions on top-ups: by staff, by the clock where nobody has looked at a receipt, or because the coins have come.
+import { personMatcher } from '../../src/admin/registry/person-match'
 import { accountOf, admin } from '../accounts/accounts'
 import { api, control, done, Refusal, type Asked } from '../ground/api'
 import { bodyOf, flag, id, idIn, maybe, oneOf, text } from '../ground/checks'
@@ -72,13 +73,19 @@ const MOST_REVIEWED = 300
 api.get('/admin/topups', c => {
   admin(c)
   const status = oneOf('pending', 'approved', 'rejected')(c.req.query('status'))
+  const words = c.req.query('q')?.trim()
+  const isSought = personMatcher(words ?? '')
   const found = allTopups()
-    .filter(topup => topup.status === status)
+    .filter(topup => {
+      const owner = accountOf(topup.user_id)
+      return topup.status === status && (!words || (!!owner && isSought(owner)))
+    })
     .sort(
       (one, other) =>
         (other.reviewed_at ?? other.created_at) - (one.reviewed_at ?? one.created_at) || other.id - one.id,
     )
   return c.json({
+    total: found.length,
     topups: (status === 'pending' ? found : found.slice(0, MOST_REVIEWED)).map(topup => {
       const { username, display_name } = accountOf(topup.user_id) ?? {}
       return { ...topup, username, display_name, closed: isOfClosed(topup) }

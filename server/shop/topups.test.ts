@@ -69,6 +69,7 @@ test('a card top-up: one open at a time, a picture as proof, staff decide once',
     [{ username: 'reza' }],
     [{ username: 'sara', reviewer_label: 'boss' }],
   ])
+  expect([await queue('approved&q=@SAR'), await queue('approved&q=reza')]).toMatchObject([[{ username: 'sara' }], []])
   expect((await ask('GET /wallet', { as: sara })).body).toMatchObject({
     balance: 50_000,
     topups: [{ status: 'approved' }],

@@ -4,7 +4,7 @@ import { html, type Markup } from '../../core/markup'
 import { normSearch } from '../../core/text'
 import { I } from '../../core/ui/icons'
 
-export function searchField(id: string, hint: string): Markup {
+export function searchField(id: string, hint: string, words = ''): Markup {
   return html`
     <label class="search adm-seek" data-noguard>
       ${I.search}
@@ -14,7 +14,8 @@ export function searchField(id: string, hint: string): Markup {
         autocomplete="off"
         enterkeyhint="search"
         placeholder="${hint}"
-        aria-label="${hint}" />
+        aria-label="${hint}"
+        value="${words}" />
     </label>
   `
 }

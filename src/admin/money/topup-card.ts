@@ -59,7 +59,7 @@ export function topupCard(topup: AdminTopup, status: TopupStatus, auto: AutoAppr
   const isPending = status === 'pending'
   return admQueueCard({
     user: { ...topup, id: topup.user_id },
-    attrs: attributes` data-topup="${id}" data-find="${topup.display_name} @${topup.username}"`,
+    attrs: attributes` data-topup="${id}"`,
     time: admAgo(at),
     amount: fmtToman(amount),
     lines: [

@@ -42,7 +42,10 @@ export interface AutoApproval {
 }
 
 export interface TopupList {
+  /** The newest ones. */
   topups?: AdminTopup[]
+  /** How many there are. */
+  total?: number
   autoapprove?: Partial<AutoApproval>
 }
 

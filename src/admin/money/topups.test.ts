@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { $, $$ } from '../../core/dom'
 import { ApiError } from '../../core/net/api'
+import { admRenew } from '../kit'
 import { answer, refusal, reply, reset, said, sent, server, settle, tap, trouble, type } from './money.fixture'
 import { admAaText } from './topup-card'
 import type { AdminTopup } from './topup-records'
@@ -160,16 +161,25 @@ test('a card says what the statement is searched for, and when the server decide
   expect($('.adm-receipt', card(1)!)!.textContent).toBe('عکس باز نشد')
 })
 
-test('the other tabs count what waits too, and are searched in place', async () => {
+test('the other tabs count what waits too, and are searched also behind the newest, which the list says', async () => {
   server['/admin/topups?status=approved'] = {
-    topups: [topup(8, { reviewer_label: 'نیلوفر', reviewed_at: NOW }), topup(9)],
+    topups: [topup(8, { reviewer_label: 'نیلوفر', reviewed_at: NOW })],
+    total: 1200,
   }
   await open([topup(1)], 'approved')
   expect([$('.adm-sum')!.textContent, $('[data-approve]')]).toEqual(['۱ درخواست منتظر · جمعاً ۵۰٬۰۰۰ تومان', null])
-  for (const words of [' USER_9 ', '@user_9']) {
-    await type('#tuFind', words)
-    expect([card(8)!.hidden, card(9)!.hidden]).toEqual([true, false])
-  }
+  expect($('.adm-queues .adm-note')!.textContent).toContain('۱ موردِ آخر از ۱٬۲۰۰')
+  server['/admin/topups?status=approved&q=%40user_9'] = { topups: [topup(9)], total: 1 }
+  server['/admin/topups?status=approved&q=nobody'] = { topups: [], total: 0 }
+  await type('#tuFind', ' @user_9 ')
+  await settle(400)
+  expect([card(8), !!card(9), $('.adm-queues .adm-note')]).toEqual([null, true, null])
+  // Read anew in its place it is still the list of what is sought.
+  await admRenew()
+  expect([$<HTMLInputElement>('#tuFind')!.value.trim(), card(8), !!card(9)]).toEqual(['@user_9', null, true])
+  await type('#tuFind', 'nobody')
+  await settle(400)
+  expect($('.adm-none')!.textContent).toContain('در هیچ‌کدام از این درخواست‌ها پیدا نشد')
   await adminTopupsSheet(new Event('click'))
   expect($('#tuTabs')!.dataset.v).toBe('pending')
 })
