@@ -2,7 +2,9 @@
 import { beforeAll, expect, test } from 'vitest'
 import { accountOf } from '../accounts/accounts'
 import '../accounts/password-help'
+import { codeAt } from '../accounts/two-factor'
 import '../chats'
+import { now } from '../ground/clock'
 import { ask, connect, newcomer, PASSWORD, restart, trialServer, type Answer, type Newcomer } from '../ground/trial'
 import '../shop'
 import { balanceOf, customer, monthly, newKey, order, owned, pass, panel, read, set } from '../shop/shop.fixture'
@@ -299,6 +301,26 @@ test('a forgotten password: staff see whether the number fits, never the number 
   expect((await decide(false)).status).toBe(409)
   await pass(3600)
   expect((await decide(true)).status).toBe(409)
+})
+
+test('a colleague’s new password lets in whoever has lost the authenticator, and the log names both', async () => {
+  const mate = await newcomer('mate')
+  accountOf(mate.user.id)!.role = 'admin'
+  const { secret } = (await ask<{ secret: string }>('POST /admin/2fa/setup', { as: mate })).body
+  const code = codeAt(secret, Math.floor(now() / 30_000))
+  expect((await staff('POST /admin/2fa/enable', { code }, mate)).status).toBe(204)
+  const password = 'a new password'
+  const renew = (as: Newcomer): Promise<Answer<Said>> =>
+    staff(`POST /admin/users/${mate.user.id}/reset-password`, { password }, as)
+  const enter = async (): Promise<number> => (await ask('POST /login', { body: { username: 'mate', password } })).status
+  expect([(await renew(mate)).status, await enter()], 'nobody ends their own this way').toEqual([204, 403])
+  expect([(await renew(boss)).status, await enter()]).toEqual([204, 200])
+  const { audit } = (await ask<{ audit: object[] }>('GET /admin/audit?limit=3', { as: boss })).body
+  expect(audit).toMatchObject([
+    { action: 'auth.login' },
+    { action: 'auth.two_step_off', actor: 'boss', target: '@mate' },
+    { action: 'admin.reset_password', actor: 'boss', target: '@mate' },
+  ])
 })
 
 test('a request to become a reseller is decided once, and changes the prices', async () => {

@@ -207,6 +207,11 @@ api.post('/admin/users/:id/reset-password', async c => {
   Object.assign(person, await credential({ password }))
   resealed(keyOf(person.id), undefined)
   note(c, 'admin.reset_password', { user: person, target: person.username, text: 'رمزِ تازه گرفت' })
+  // Whoever has lost the authenticator comes in again only through a colleague.
+  if (person !== me && person.second_factor?.on) {
+    delete person.second_factor
+    note(c, 'auth.two_step_off', { user: person, target: person.username, text: 'ورودِ دومرحله‌ای‌اش خاموش شد' })
+  }
   return done(c)
 })
 

@@ -6,7 +6,7 @@ import { SET_IC } from '../../core/ui/icons'
 import { admBack, admLoad, admName, admOpen } from '../kit'
 import { admUserBan, changeRole, deleteAccount, signOutEverywhere } from './account-deeds'
 import { readPerson } from './known-people'
-import { admResetPassSheet } from './password-sheet'
+import { admResetPassSheet, isColleague } from './password-sheet'
 import type { Person } from './records'
 import { resellerConfigSheet } from './reseller-sheet'
 
@@ -44,7 +44,7 @@ function rowsFor(user: Person): (Row | false)[] {
     },
     {
       title: 'رمز تازه',
-      line: 'برای وقتی رمزش را فراموش کرده',
+      line: `برای وقتی رمزش را فراموش کرده${isColleague(user) ? ' یا برنامهٔ تأییدش را از دست داده' : ''}`,
       sign: SET_IC.key,
       act: () => admOpen(() => admResetPassSheet(user)),
     },
