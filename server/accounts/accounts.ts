@@ -33,8 +33,8 @@ export interface Account {
   password?: string
   /** Slow hash of the proof that is derived from the password: from then on the password itself isn't needed. */
   proof?: string
-  /** The key shared with the authenticator app. */
-  second_factor?: { secret: string; on: boolean; used: number }
+  /** The key shared with the authenticator app; which half minute's code was used last, and by which page. */
+  second_factor?: { secret: string; on: boolean; used: number; used_by?: string | undefined }
   /** Put out by staff, and kept out. */
   banned?: true | undefined
   /** Closed by staff: nameless since then. What it had been called is kept until it is wiped. */

@@ -12,7 +12,7 @@ import { decoySalt } from './sign-in'
 import { fits, slowHash } from '../ground/slow-hash'
 import { table } from '../ground/state'
 import { note } from '../staff/log'
-import { secondStep, sixDigits } from './two-factor'
+import { codeAndPage, secondStep } from './two-factor'
 
 /** A code that restores the account, never the key. It is kept as the recovery code is: by its proof alone. */
 interface Temporary {
@@ -82,18 +82,18 @@ api.post('/password/recover/finish', async c => {
     rc_auth,
     auth_proof,
     wrapped_v2,
-    code,
+    ...second
   } = await bodyOf(c, {
     username,
     rc_auth: proof,
     auth_proof: proof,
     wrapped_v2: maybe(sealedV2),
-    code: maybe(sixDigits),
+    ...codeAndPage,
   })
   const { account, kind } = await judged(c, name, rc_auth)
   // The recovery code opens the key, so nothing of the account's history may be lost with it.
   if (kind === 'code' && !wrapped_v2) throw new Refusal('کلیدِ پیام‌هایت کامل نرسید — دوباره امتحان کن')
-  secondStep(account, code)
+  secondStep(account, second)
   const known = await credential({ auth: auth_proof })
   const key = keyOf(account.id)
   // Another finish with this code may have come through meanwhile.

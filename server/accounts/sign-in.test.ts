@@ -260,7 +260,12 @@ test('a second step is asked for once it is on, and each code works once', async
   expect((await login('boss', { password: PASSWORD, code: used })).status).toBe(403)
   await ask('POST /_control/clock', { body: { ms: 60_000 } })
   expect((await login('boss', { password: 'wrong', code: code() })).body).not.toHaveProperty('need2fa')
-  expect((await login('boss', { password: PASSWORD, code: code() })).status).toBe(200)
+  const asked = { password: PASSWORD, code: code(), page: 'secret of one page' }
+  expect((await login('boss', asked)).status).toBe(200)
+  // Its answer got lost: the same page comes in, nobody else does.
+  expect((await login('boss', asked)).status).toBe(200)
+  expect((await login('boss', { ...asked, page: 'another page' })).status).toBe(403)
+  expect((await login('boss', { ...asked, page: undefined })).status).toBe(403)
 })
 
 test('a restart keeps people signed in, and what it read holds no password, proof or token', async () => {

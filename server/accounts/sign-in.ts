@@ -13,7 +13,7 @@ import { credential, knowsPassword, needOwner } from './password'
 import { beginSession, endSession, endSessionsOf, loginOf, sessionsOf } from './sessions'
 import { table } from '../ground/state'
 import { note } from '../staff/log'
-import { secondStep, sixDigits } from './two-factor'
+import { codeAndPage, secondStep } from './two-factor'
 
 const typed = text(1000, 1)
 const proof = base64(32)
@@ -106,11 +106,11 @@ api.post('/register', async c => {
 })
 
 api.post('/login', async c => {
-  const { code, ...given } = await bodyOf(c, {
+  const given = await bodyOf(c, {
     username: text(100),
     auth: maybe(proof),
     password: maybe(typed),
-    code: maybe(sixDigits),
+    ...codeAndPage,
   })
   const right = guess(c, given.username)
   const account = byUsername(given.username)
@@ -121,7 +121,7 @@ api.post('/login', async c => {
   }
   right()
   needOpen(account)
-  secondStep(account, code)
+  secondStep(account, given)
   note(c, 'auth.login', { by: account, user: account, text: 'وارد شد' })
   return c.json({ user: ownRecord(account), token: beginSession(c, account.id) })
 })

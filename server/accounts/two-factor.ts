@@ -3,7 +3,7 @@ import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { admin, type Account } from './accounts'
 import { api, done, Refusal } from '../ground/api'
 import { attempt } from '../ground/attempts'
-import { base64, bodyOf, matching, maybe } from '../ground/checks'
+import { base64, bodyOf, matching, maybe, text, type Read } from '../ground/checks'
 import { now } from '../ground/clock'
 import { needOwner } from './password'
 import { note } from '../staff/log'
@@ -29,27 +29,31 @@ export function codeAt(secret: string, step: number): string {
   return String((hash.readUInt32BE(at) & 0x7fff_ffff) % 1_000_000).padStart(6, '0')
 }
 
-/** Takes a code once; a phone's clock may be half a minute off. */
-export function takeCode({ id, second_factor: factor }: Account, code: string): void {
+/** Takes a code once; a phone's clock may be half a minute off. The page that has used it may ask again, because the answer got lost. */
+export function takeCode({ id, second_factor: factor }: Account, code: string, page?: string): void {
   const right = attempt({ [`code:${id}`]: 10 })
   const current = Math.floor(now() / 30_000)
   const step =
     factor &&
     [current, current - 1, current + 1].find(
-      step => step > factor.used && timingSafeEqual(Buffer.from(codeAt(factor.secret, step)), Buffer.from(code)),
+      step =>
+        (step > factor.used || (step === factor.used && !!page && page === factor.used_by)) &&
+        timingSafeEqual(Buffer.from(codeAt(factor.secret, step)), Buffer.from(code)),
     )
   if (step === undefined) throw new Refusal('کدِ شش‌رقمی درست نیست', 403, { need2fa: true })
-  factor!.used = step
+  Object.assign(factor!, { used: step, used_by: page })
   right()
 }
 
 export const sixDigits = matching(/^\d{6}$/)
+/** What a sign-in brings for it: the code, and a secret of the page on which it was typed. */
+export const codeAndPage = { code: maybe(sixDigits), page: maybe(text(100, 8)) }
 
 /** Refuses a sign-in that lacks the second step; the client then shows a field for it. */
-export function secondStep(account: Account, code: string | undefined): void {
+export function secondStep(account: Account, { code, page }: Read<typeof codeAndPage>): void {
   if (!account.second_factor?.on) return
   if (!code) throw new Refusal('این حساب ورود دومرحله‌ای دارد — کدِ شش‌رقمی را وارد کن', 403, { need2fa: true })
-  takeCode(account, code)
+  takeCode(account, code, page)
 }
 
 api.get('/admin/2fa/status', c => c.json({ enabled: !!admin(c).second_factor?.on }))

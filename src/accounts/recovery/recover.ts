@@ -5,7 +5,7 @@ import { askTwice } from '../../core/net/ask-twice'
 import { E2EE } from '../keys/e2ee'
 import { KG } from '../keys/key-guard'
 import { sealChecked } from '../keys/seal-checked'
-import { loginBody } from '../sign-in/login-proof'
+import { loginBody, withCode, type SecondStep } from '../sign-in/login-proof'
 import { enterAccount, type Entry } from '../sign-in/session'
 import { pwHelpForget } from './help-ticket'
 
@@ -53,10 +53,10 @@ async function prepare(username: string, code: string, password: string): Promis
 }
 
 /** Whether the new password is in force already. Without an answer nobody knows, and that is thrown. */
-async function landed({ username, auth_proof }: Ready, secondStep?: string): Promise<Entry | undefined> {
+async function landed({ username, auth_proof }: Ready, second: SecondStep): Promise<Entry | undefined> {
   try {
     // The proof alone: the password itself never goes out, however bad the link.
-    return await api<Entry>('/login', { method: 'POST', body: { username, auth: auth_proof, code: secondStep } })
+    return await api<Entry>('/login', { method: 'POST', body: { username, auth: auth_proof, ...second } })
   } catch (failure) {
     // The second step is asked for only after the right password.
     if (failure instanceof ApiError && (failure.need2fa || failure.status === 429)) throw failure
@@ -73,8 +73,9 @@ export class Recovery {
     return !!this.sent
   }
 
-  async finish(username: string, code: string, password: string, secondStep?: string): Promise<Recovered> {
-    const before = this.sent && (await landed(this.sent, secondStep))
+  async finish(username: string, code: string, password: string, secondCode?: string): Promise<Recovered> {
+    const second = withCode(secondCode)
+    const before = this.sent && (await landed(this.sent, second))
     if (before) return enter(this.sent!, before)
     this.sent = undefined
 
@@ -96,13 +97,13 @@ export class Recovery {
     try {
       entry = await api<Entry>('/password/recover/finish', {
         method: 'POST',
-        body: { username, rc_auth, auth_proof, wrapped_v2, code: secondStep },
+        body: { username, rc_auth, auth_proof, wrapped_v2, ...second },
       })
     } catch (failure) {
       if (failure instanceof ApiError && failure.need2fa) throw failure
       // The code is spent if only the answer got lost, and would be called wrong the next time.
       this.sent = ready
-      entry = await landed(ready)
+      entry = await landed(ready, second)
       this.sent = undefined
       if (!entry) throw failure
     }

@@ -3,6 +3,7 @@ import type { AppConfig } from '../../core/config'
 import { Explained } from '../../core/failures'
 import { api } from '../../core/net/api'
 import { askTwice } from '../../core/net/ask-twice'
+import { randomBytes, toLetters } from '../../core/pure/bytes'
 import { S, signedIn } from '../../core/state'
 import { foldDigits } from '../../core/text'
 import { keyToSeal } from '../keys/key-events'
@@ -53,15 +54,22 @@ export function sureAuthParams(username: string): Promise<AuthParams> {
   })
 }
 
-export interface LoginBody {
-  username: string
+/** The code of a second step works once, and for the page that has used it once more: its answer may have got lost. */
+export interface SecondStep {
   code?: string
+  page?: string
+}
+const page = toLetters(randomBytes(20))
+export const withCode = (code?: string): SecondStep => (code ? { code, page } : {})
+
+export interface LoginBody extends SecondStep {
+  username: string
   auth?: string
   password?: string
 }
 
 /** What POST /login takes: the derived proof, or the password where the account or the device can't do without it. */
-export async function loginBody(username: string, password: string, extra?: { code?: string }): Promise<LoginBody> {
+export async function loginBody(username: string, password: string, extra?: SecondStep): Promise<LoginBody> {
   const body: LoginBody = { username: cleanUsername(username), ...extra }
   if (!KG.supported) return { ...body, password }
   const { salt, ver = 1 } = await sureAuthParams(username)

@@ -140,10 +140,11 @@ test('what another app had shared with a guest is offered once they are signed i
   closeSheet()
 })
 
-test('the second step is asked for in place; a short code stops before the server', async () => {
+test('the second step is asked for in place; a short code stops before the server, and one whose answer got lost goes out again', async () => {
+  let lost = 1
   const asked = fakeServer({
     '/auth/params': {},
-    '/login': () => (asked.at(-1)!.body.code === '123456' ? { user: sara } : 403),
+    '/login': () => (asked.at(-1)!.body.code !== '123456' ? 403 : lost-- > 0 ? undefined : { user: sara }),
   })
   const { fetch } = globalThis
   vi.stubGlobal('fetch', async (address: string, options: RequestInit) => {
@@ -165,7 +166,9 @@ test('the second step is asked for in place; a short code stops before the serve
   expect([said(), asked.length]).toEqual(['کدِ شش‌رقمی را وارد کن', before])
   fill({ a3_code: '۱۲۳۴۵۶' })
   send()
-  await vi.waitFor(() => expect([S.me, $('.auth-overlay')]).toEqual([sara, null]))
+  await vi.waitFor(() => expect([S.me, $('.auth-overlay')]).toEqual([sara, null]), 3000)
+  const [first, again] = asked.filter(({ body }) => body?.code).map(({ body }) => body.page)
+  expect([first, again]).toEqual([expect.stringMatching(/^\w{20}$/), first])
 })
 
 test('a refusal is said in its own words and keeps what was typed', async () => {

@@ -15,7 +15,7 @@ import { I, icon } from '../../core/ui/icons'
 import { holdFocus } from '../../core/ui/layer'
 import { usernameHint } from '../../core/ui/username-hint'
 import { greetNewcomer, recovery } from '../recovery/late-room'
-import { cleanUsername, loginBody } from './login-proof'
+import { cleanUsername, loginBody, withCode } from './login-proof'
 import { passwordField, wirePasswordFields } from './password-field'
 import { ccOptionsShort, combineCC, wholeNumber } from './phone-codes'
 import { closeAuthSheet, enterAccount, type Entry } from './session'
@@ -309,11 +309,8 @@ function loginFault(form: HTMLElement, username: string, password: string): Faul
 }
 
 async function login(form: HTMLElement, username: string, password: string): Promise<Entry> {
-  const code = secondStepCode(form)
-  const body = await loginBody(username, password, code === undefined ? {} : { code })
-  const enter = (): Promise<Entry> => api('/login', { method: 'POST', body })
-  // A code works once.
-  return code === undefined ? askTwice(enter) : enter()
+  const body = await loginBody(username, password, withCode(secondStepCode(form)))
+  return askTwice(() => api('/login', { method: 'POST', body }))
 }
 
 async function register(form: HTMLElement, username: string, password: string): Promise<Entry> {
