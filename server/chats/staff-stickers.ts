@@ -2,10 +2,11 @@
 import { createHash } from 'node:crypto'
 import { accountOf, admin, type Account } from '../accounts/accounts'
 import { api, done, Refusal, type Asked } from '../ground/api'
-import { bodyOf, flag, filesIn, id, idIn, listOf, matching, oneOf, telling, text } from '../ground/checks'
+import { bodyOf, flag, filesIn, id, idIn, matching, oneOf, telling, text } from '../ground/checks'
 import { now } from '../ground/clock'
 import { dropFiles, holds, storeFile } from '../ground/files'
 import { note } from '../staff/log'
+import { newOrder } from '../staff/new-order'
 import { doneLately } from '../staff/repeats'
 import { allPacks, isPickable, stickers, type Pack } from './stickers'
 
@@ -68,7 +69,7 @@ api.post('/admin/sticker-packs', async c => {
 
 api.post('/admin/sticker-packs/reorder', async c => {
   admin(c)
-  const { ids } = await bodyOf(c, { ids: listOf(id, 1000) })
+  const ids = await newOrder(c, id, allPacks)
   ids.forEach((one, place) => {
     if (stickers.packs[one]) stickers.packs[one].place = place - ids.length
   })

@@ -20,6 +20,7 @@ import {
 } from '../ground/checks'
 import { change, isOn, setting } from '../ground/settings'
 import { note } from '../staff/log'
+import { newOrder } from '../staff/new-order'
 import { isNumber, staffSettings } from '../staff/settings'
 import { allCards, cardOf, orderCards, putCard, quoteDays, removeCard, setStock, stockOf } from './cards'
 import { addCodes, codesOf, dropCodes, isSold, readyCodes } from './cards-codes'
@@ -182,7 +183,7 @@ function save(
 
 api.post('/admin/svc-cards/order', async c => {
   admin(c)
-  orderCards((await bodyOf(c, { ids: listOf(text(40, 1), 1000) })).ids)
+  orderCards(await newOrder(c, text(40, 1), allCards))
   note(c, 'shop.card_order')
   return done(c)
 })

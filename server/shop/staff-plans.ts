@@ -2,23 +2,11 @@
 import { isDeepStrictEqual } from 'node:util'
 import { admin, byUsername } from '../accounts/accounts'
 import { api, done, Refusal, type Asked } from '../ground/api'
-import {
-  bodyOf,
-  flag,
-  id,
-  idIn,
-  listOf,
-  matching,
-  maybe,
-  oneOf,
-  telling,
-  text,
-  whole,
-  type Read,
-} from '../ground/checks'
+import { bodyOf, flag, id, idIn, matching, maybe, oneOf, telling, text, whole, type Read } from '../ground/checks'
 import { seconds } from '../ground/clock'
 import { change, declareSettings, isOn, json, setting } from '../ground/settings'
 import { note } from '../staff/log'
+import { newOrder } from '../staff/new-order'
 import { doneLately } from '../staff/repeats'
 import { shopState } from '../staff/overview'
 import { isJson, isOneOf, isSwitch, isText, staffSettings } from '../staff/settings'
@@ -81,7 +69,7 @@ api.post('/admin/plans', async c => {
 
 api.post('/admin/plans/reorder', async c => {
   admin(c)
-  orderPlans((await bodyOf(c, { ids: listOf(id, 1000) })).ids)
+  orderPlans(await newOrder(c, id, allPlans))
   note(c, 'admin.plan_order')
   return done(c)
 })

@@ -82,7 +82,13 @@ test('a plan is made, moved, hidden and deleted, and the store follows', async (
     (await ask<{ id: number }>('POST /admin/plans', { as: boss, body: { ...plan, ...more } })).body.id
   const [one, two] = [await make({}), await make({ title: 'بیست گیگ', gb: 20 })]
   expect(await offered()).toEqual(['ده گیگ', 'بیست گیگ'])
-  await ask('POST /admin/plans/reorder', { as: boss, body: { ids: [two, one] } })
+  const order = (ids: number[], from: number[]): Promise<number> => status('POST /admin/plans/reorder', { ids, from })
+  // The second time its answer had got lost; the third is a colleague who still sees the old order.
+  expect([
+    await order([two, one], [one, two]),
+    await order([two, one], [one, two]),
+    await order([one, two], [one, two]),
+  ]).toEqual([204, 204, 409])
   expect(await offered()).toEqual(['بیست گیگ', 'ده گیگ'])
   await ask(`PATCH /admin/plans/${two}`, { as: boss, body: { active: false } })
   expect(await offered()).toEqual(['ده گیگ'])

@@ -27,13 +27,13 @@ import { adminSvcOrdersSheet } from './order-queue'
 import { shopSettings } from './shop-settings'
 
 const MOVING_MS = 400
-const send = orderSender('/admin/svc-cards/order')
+const order = orderSender('/admin/svc-cards/order')
 let waiting: string[] | undefined, timer: ReturnType<typeof setTimeout> | undefined, sent: Promise<unknown> | undefined
 
 /** Sends the order on screen, if it has changed; done once the server has it. */
 function sendOrder(): Promise<unknown> | undefined {
   clearTimeout(timer)
-  if (waiting) sent = send(waiting)
+  if (waiting) sent = order.send(waiting)
   waiting = undefined
   return sent
 }
@@ -183,6 +183,7 @@ function wire(panel: HTMLElement, { cards, max = MOST_CARDS }: Catalogue, seen: 
     }
   if (seen.only) filter()
   const list = $('[data-cards]', panel)!
+  order.drawn(cards.map(({ id }) => id))
   list.addEventListener('adm-order', () => {
     waiting = $$('[data-card]', list).map(({ dataset }) => dataset.card!)
     clearTimeout(timer)

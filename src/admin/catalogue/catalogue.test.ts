@@ -167,9 +167,10 @@ test('quick moves of plans are saved one after the other; a knob that failed fli
   expect(sent()).toHaveLength(1)
   landed[0]!()
   await settle()
-  expect(sent().map(([, body]) => (body as { ids: number[] }).ids)).toEqual([
-    [2, 1, 3],
-    [2, 3, 1],
+  // Each is decided on the order before it: a colleague's, made meanwhile, isn't undone.
+  expect(sent().map(([, body]) => body)).toEqual([
+    { ids: [2, 1, 3], from: [1, 2, 3] },
+    { ids: [2, 3, 1], from: [2, 1, 3] },
   ])
 
   const reads = (): number => server.mock.calls.filter(([path]) => path === '/admin/plans').length

@@ -73,7 +73,7 @@ function row(plan: AdminPlan, place: number, { plans, panels }: PlansAnswer): Ma
   `
 }
 
-const sendOrder = orderSender('/admin/plans/reorder')
+const order = orderSender('/admin/plans/reorder')
 /** The list is read only after its moves have landed: whoever comes back from a plan must not find the old order. */
 let moved: Promise<unknown> = Promise.resolve()
 
@@ -110,8 +110,10 @@ export function adminPlansSheet(): Promise<unknown> {
           const planOf = (element: Element): AdminPlan | undefined =>
             plans.find(({ id }) => String(id) === element.closest<HTMLElement>('[data-plan]')?.dataset.plan)
           const list = $('[data-plans]', panel)
+          const shown = (): number[] => $$('[data-plan]', panel).map(({ dataset }) => Number(dataset.plan))
+          order.drawn(shown())
           list?.addEventListener('adm-order', () => {
-            moved = sendOrder($$('[data-plan]', list).map(({ dataset }) => Number(dataset.plan)))
+            moved = order.send(shown())
           })
           list?.addEventListener('adm-change', event => {
             const knob = event.target as HTMLButtonElement

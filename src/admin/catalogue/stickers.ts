@@ -44,7 +44,7 @@ interface Job {
 const FIRST_MS = 1500
 const NEXT_MS = 2000
 const LOST_MS = 3000
-const sendOrder = orderSender('/admin/sticker-packs/reorder')
+const order = orderSender('/admin/sticker-packs/reorder')
 /** The list is read anew only once its moves have landed. */
 let moved: Promise<unknown> = Promise.resolve()
 
@@ -225,10 +225,11 @@ export function adminStickersSheet(): Promise<unknown> {
       `,
       onMount: panel => {
         const list = $('[data-packs]', panel)
+        order.drawn(packs.map(({ id }) => id))
         const make = $<HTMLButtonElement>('[data-make]', panel)!
         const fetchPack = $<HTMLButtonElement>('[data-bring]', panel)!
         list?.addEventListener('adm-order', () => {
-          moved = sendOrder($$('[data-pack]', list).map(({ dataset }) => Number(dataset.pack)))
+          moved = order.send($$('[data-pack]', list).map(({ dataset }) => Number(dataset.pack)))
         })
         for (const open of $$('[data-edit]', panel))
           open.onclick = () =>

@@ -20,13 +20,26 @@ export function admFacts(facts: readonly (string | false | undefined | 0)[]): Ma
   `
 }
 
-/** Sends whole orders one after the other, so that none lands late. The answer is there once all have landed. */
-export function orderSender(path: string): (ids: readonly (number | string)[]) => Promise<unknown> {
+type Order = readonly (number | string)[]
+interface OrderSender {
+  /** Call it with the order that has been drawn: what is sent next was decided on it. */
+  drawn: (ids: Order) => void
+  /** Whole orders go out one after the other, so that none lands late. The answer is there once all have landed. */
+  send: (ids: Order) => Promise<unknown>
+}
+export function orderSender(path: string): OrderSender {
   let sending: Promise<unknown> = Promise.resolve()
-  return ids => {
-    return (sending = sending
-      .then(() => insist(() => api(path, { method: 'POST', body: { ids } })))
-      .catch((failure: unknown) => tellAdmin(failure, 'ترتیب ذخیره نشد')))
+  let from: Order = []
+  const drawn = (ids: Order): void => {
+    from = ids
+  }
+  return {
+    drawn,
+    send: ids =>
+      (sending = sending
+        .then(() => insist(() => api(path, { method: 'POST', body: { ids, from } })))
+        .then(() => drawn(ids))
+        .catch((failure: unknown) => tellAdmin(failure, 'ترتیب ذخیره نشد'))),
   }
 }
 
