@@ -192,10 +192,17 @@ test('before an update the worker tells whether the new build opens alone, and f
   expect(await holdsRelease()).toBe(true)
 })
 
-test("a new release takes the page's place only while nobody looks and nothing is half done", async ({ page }) => {
-  await installApp(page)
+test("a new release takes the page's place only while nobody looks and nothing is half done, and opens there what was open", async ({
+  browser,
+  server,
+}) => {
+  const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
+  const { page } = ann
+  const chat = await chatOf(ann, ben)
   await page.reload()
-  await page.locator('#nav').waitFor()
+  await page.locator('#nav [data-tab=chat]').click()
+  await page.locator(`[data-chat="${chat}"]`).click()
+  await expect(page.locator('#msgInput')).toBeVisible()
   const same = (): Promise<boolean> => page.evaluate(() => 'before' in globalThis)
   await page.evaluate(() => {
     Object.assign(globalThis, { before: true })
@@ -217,6 +224,9 @@ test("a new release takes the page's place only while nobody looks and nothing i
   await page.evaluate(() => document.querySelector('#letter')!.remove())
   await Promise.all([page.waitForEvent('load'), hide()])
   expect(await same()).toBe(false)
+  await expect(page.locator('#msgInput')).toBeVisible()
+  await page.goBack()
+  await expect(page.locator(`[data-chat="${chat}"]`)).toBeVisible()
 })
 
 test('nothing that a server answers under the app’s address runs as the app; a picture still opens', async ({

@@ -2,7 +2,7 @@
 import { tabMemory } from './device'
 import { $ } from './dom'
 import { halfDone } from './frame/background-worker'
-import { navHere, navSame } from './frame/nav-stack'
+import { navHere, navSame, renewPage } from './frame/nav-stack'
 import { fill, type Markup } from './markup'
 import { awaited } from './net/awaited'
 import { filesMovedAt } from './pure/whole-file'
@@ -143,7 +143,7 @@ export function late<Room extends object>(open: () => Promise<Room>): Late<Room>
 
 const RENEWED = 'page_renewed'
 /** Somebody came by a link, a notice or a share. Until the messenger is there, that is still to be opened. */
-const cameFor = /[?&#](?!go=)./.test(location.href) && location.href
+const cameFor = /[?&#](?!go=)./.test(location.href) ? location.href : undefined
 
 /** Old browsers never ask again for a script that once didn't come, and a new release takes the old one's scripts away. Then only a new page opens the room. */
 async function unstick(reason: unknown, load: () => Promise<unknown>): Promise<void> {
@@ -153,10 +153,7 @@ async function unstick(reason: unknown, load: () => Promise<unknown>): Promise<v
   load().catch(() => {
     // Where the app can't run at all, a new page says the same.
     if ($('#cannotStart') || halfDone() || tabMemory.get(RENEWED) === script || !tabMemory.set(RENEWED, script)) return
-    const { area, tab } = navHere()
-    if (!cameFor || firstIsHere) return location.replace(`/?go=${area === 'chat' ? area : tab}`)
-    history.replaceState(history.state, '', cameFor)
-    location.reload()
+    renewPage(firstIsHere ? undefined : cameFor)
   })
 }
 

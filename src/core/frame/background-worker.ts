@@ -6,6 +6,7 @@ import { ownScript } from '../markup'
 import { NATIVE } from '../shell'
 import { S } from '../state'
 import { isField } from './keyboard'
+import { renewPage } from './nav-stack'
 
 const RELOADED = 'sw_reloaded'
 
@@ -40,7 +41,7 @@ function takeNewBuild(): void {
   const reload = (): void => {
     // The phone's camera and its list of files hide the page too, and what is chosen there comes back to this one.
     if (document.hidden && !$('#filePicker') && !halfDone() && !tabMemory.get(RELOADED) && tabMemory.set(RELOADED, '1'))
-      location.reload()
+      renewPage()
   }
   document.addEventListener('visibilitychange', reload)
   reload()

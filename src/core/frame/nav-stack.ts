@@ -28,3 +28,14 @@ export function navNote(to?: Partial<NavEntry>, from: NavEntry = navHere()): voi
   if (!navSame(NAV.stack.at(-1), from)) NAV.stack.push(from)
   if (NAV.stack.length > KEPT) NAV.stack.shift()
 }
+
+/** A new page takes this one's place, in the same entry of the history, and opens there what this one shows. */
+export function renewPage(address: string = addressHere()): void {
+  history.replaceState(history.state, '', address)
+  location.reload()
+}
+
+function addressHere(): string {
+  const { area, tab } = navHere()
+  return `/?go=${area === 'chat' ? area : tab}${S.activeChat ? `&chat=${S.activeChat.id}` : ''}`
+}

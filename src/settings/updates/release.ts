@@ -1,12 +1,13 @@
 // Nothing of the running build goes before the next one can open the app alone.
 import { tabMemory } from '../../core/device'
+import { renewPage } from '../../core/frame/nav-stack'
 import { S } from '../../core/state'
 
 const TRIED = 'update_tried'
 
 export function takeRelease(): void {
   tabMemory.set(TRIED, S.clientBuild ?? '')
-  location.reload()
+  renewPage()
 }
 
 /** A page that has reloaded for this build, and is still older, gains nothing by doing it again. */
