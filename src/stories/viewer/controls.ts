@@ -12,6 +12,8 @@ import { httpUrl, safeNum } from '../../core/safe'
 import { uiConfirm } from '../../core/ui/questions'
 
 const KEYBOARD_GOES_MS = 500
+/** The focus follows a finger within this time. */
+const FINGER_MS = 700
 
 const BUTTONS: Record<string, (viewer: Playing, button: HTMLElement) => unknown> = {
   close: viewer => viewer.close(),
@@ -52,7 +54,7 @@ function hold(viewer: Playing, on: boolean): void {
 function toggle(viewer: Playing): void {
   const goesOn = isStopped(viewer)
   viewer.wrote = false
-  viewer.tabbed = false
+  viewer.led = false
   hold(viewer, !goesOn)
 }
 
@@ -104,15 +106,19 @@ export function wireControls(viewer: Playing): void {
     root.classList.toggle('writing', writes)
     applyPause(viewer)
   }
-  root.addEventListener('focusin', focusMoved)
+  let pressedAt = -Infinity
+  root.addEventListener('focusin', ({ relatedTarget, timeStamp }) => {
+    // A menu that closes gives the focus back from outside.
+    if (timeStamp - pressedAt > FINGER_MS && root.contains(relatedTarget as Node | null)) viewer.led = true
+    focusMoved()
+  })
   root.addEventListener('focusout', () => setTimeout(focusMoved, 60))
-  root.addEventListener('keydown', event => {
-    viewer.tabbed ||= event.key === 'Tab'
-    onKey(viewer, event)
-  })
-  root.addEventListener('pointerdown', () => {
-    viewer.tabbed = false
-  })
+  root.addEventListener('keydown', event => onKey(viewer, event))
+  for (const press of ['pointerdown', 'pointerup'])
+    root.addEventListener(press, ({ timeStamp }) => {
+      pressedAt = timeStamp
+      viewer.led = false
+    })
 }
 
 /** Keys reach it only while the focus is in the viewer: menus and sheets over it keep theirs. Escape closes the uppermost layer, as everywhere. */

@@ -5,7 +5,7 @@ import type { Playing } from './playing'
 import { $, appRoot } from '../../core/dom'
 import { fill, html } from '../../core/markup'
 
-test('a story waits for whoever goes through its buttons by keyboard, and goes on when they let it', () => {
+test('a story waits for whoever goes through its buttons without a finger, and goes on when they let it', () => {
   fill(
     appRoot,
     html`
@@ -17,25 +17,27 @@ test('a story waits for whoever goes through its buttons by keyboard, and goes o
   )
   const viewer = { root: appRoot, page: $('.page')!, busy: 0, bar: null } as unknown as Playing
   wireControls(viewer)
-  const press = (key: string): boolean => appRoot.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
-  const pause = $('[data-do="pause"]')!
+  const [pause, other] = [$('[data-do="pause"]')!, $('#other')!]
   const held: boolean[] = []
   const look = (): number => held.push(isHeld(viewer))
+  const reach = (button: HTMLElement, from: HTMLElement | null): void => {
+    button.focus()
+    button.dispatchEvent(new FocusEvent('focusin', { bubbles: true, relatedTarget: from }))
+    look()
+  }
 
-  // A tap gives it the focus too.
-  pause.focus()
-  look()
-  press('Tab')
-  look()
+  // A menu that closes gives it the focus too.
+  reach(pause, null)
+  reach(other, pause)
+  reach(pause, other)
   pause.click()
   look()
   pause.click()
   look()
   pause.click()
-  press('Tab')
-  $('#other')!.focus()
-  look()
-  appRoot.dispatchEvent(new Event('pointerdown', { bubbles: true }))
-  look()
-  expect(held).toEqual([false, true, false, true, true, false])
+  reach(other, pause)
+  // A finger gives it the focus a moment after its tap.
+  other.dispatchEvent(new Event('pointerup', { bubbles: true }))
+  reach(pause, other)
+  expect(held).toEqual([false, true, true, false, true, true, false])
 })

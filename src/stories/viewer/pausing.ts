@@ -13,10 +13,10 @@ export function replyWaits({ page, wrote }: Playing): boolean {
   return wrote && !!$<HTMLInputElement>('#svReply', page)?.value.trim()
 }
 
-/** Who goes through its buttons by keyboard means this story with what they press. */
-function buttonReached({ page, tabbed }: Playing): boolean {
+/** Who goes through its buttons by keyboard, or listens to them, means this story with what they press. */
+function buttonReached({ page, led }: Playing): boolean {
   const at = document.activeElement
-  return tabbed && page.contains(at) && !!at?.matches('button, [role="button"]')
+  return led && page.contains(at) && !!at?.matches('button, [role="button"]')
 }
 
 /** Whether anything but its own loading holds the story. */

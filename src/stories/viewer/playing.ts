@@ -29,8 +29,8 @@ export interface Playing extends Viewer {
   held: boolean
   /** An answer was written since the story came, and its reader hasn't let it go on. */
   wrote: boolean
-  /** The focus is led by the Tab key, and the story wasn't told to go on beneath it. */
-  tabbed: boolean
+  /** The focus is led from button to button without a finger or a mouse, and the story wasn't told to go on beneath it. */
+  led: boolean
   /** A finger is pulling the story up or down. */
   dragging: boolean
   loading: boolean
