@@ -14,6 +14,8 @@ import './lock.css'
 const AWAY_MS = 30_000
 const CALL = '#callUI, #callPip, #callBar'
 const ASK = 'رمز عددی را وارد کنید'
+/** A screen reader knows a page this long after it has loaded. */
+const READ_MS = 500
 
 export function showLockScreen(): void {
   const account = S.me?.id ?? 0
@@ -21,7 +23,7 @@ export function showLockScreen(): void {
   const screen = element(html`
     <div id="lockScreen">
       <span class="lock-art">${icon('lock-keyhole')}</span>
-      <h1><bdi>${S.appName}</bdi></h1>
+      <h1 tabindex="-1"><bdi>${S.appName}</bdi></h1>
       <label for="lockIn">${ASK}</label>
       ${codeField('lockIn')}
       <p class="form-error" id="lockError" role="alert"></p>
@@ -40,6 +42,7 @@ export function showLockScreen(): void {
   holdFocus(screen, field)
   // Over a call's buttons no keyboard may rise, and digits typed there would be lost tries.
   if (app.callFront()) $('#callUI')!.focus({ preventScroll: true })
+  else sayOncePageIsThere(screen, field)
   screen.onclick = () => field.focus({ preventScroll: true })
   if (waitLeft(account)) holdBack(screen, field, account)
 
@@ -60,6 +63,19 @@ export function showLockScreen(): void {
       // More was typed meanwhile.
     } else if (typed.text !== code) void check()
   }
+}
+
+/** Whoever listens to a page that is still coming misses where the focus went: digits would lead from heading to heading. */
+function sayOncePageIsThere(screen: HTMLElement, field: HTMLInputElement): void {
+  const again = (): void => {
+    // Whoever has touched the page has found the field.
+    if (navigator.userActivation?.hasBeenActive || document.activeElement !== field) return
+    $('h1', screen)!.focus({ preventScroll: true })
+    requestAnimationFrame(() => field.focus({ preventScroll: true }))
+  }
+  const wait = (): unknown => setTimeout(again, READ_MS)
+  if (document.readyState === 'complete') wait()
+  else addEventListener('load', wait, { once: true })
 }
 
 function unlock(screen: HTMLElement): void {
