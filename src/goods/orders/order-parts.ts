@@ -2,7 +2,7 @@
 import { IS_EN } from '../../core/build'
 import { serverNow } from '../../core/clock'
 import { faMoney, faNum, fmtDate, fmtTime, fmtToman, fmtWallet } from '../../core/format'
-import { attributes, html, type Markup } from '../../core/markup'
+import { attributes, html, type Markup, type Part } from '../../core/markup'
 import { I, icon, SET_IC } from '../../core/ui/icons'
 import { payFoot } from '../../core/ui/pay-button'
 import { icOf } from '../cards/card-parts'
@@ -23,7 +23,7 @@ export function statusTag(order: ServiceOrder): Markup {
   `
 }
 
-const note = (sign: Markup, words: string, line?: string, tone = ''): Markup => html`
+const note = (sign: Markup, words: string, line?: Part, tone = ''): Markup => html`
   <p class="store-note ${tone}">
     ${sign}
     <span>
@@ -97,7 +97,7 @@ function priceBox({ quote_note, expires_at }: ServiceOrder): Markup {
       ${
         quote_note &&
         html`
-          <p>${quote_note}</p>
+          <p dir="auto">${quote_note}</p>
         `
       }
       ${
@@ -156,7 +156,12 @@ export function goods({ delivery = '', auto }: Pick<ServiceOrder, 'delivery' | '
 
 /** What it comes to in each state. */
 function outcome(order: ServiceOrder): Markup | undefined {
-  const { status, price, reason, paid_at, delivery, has_goods } = order
+  const { status, price, paid_at, delivery, has_goods } = order
+  const reason =
+    order.reason &&
+    html`
+      <bdi>${order.reason}</bdi>
+    `
   switch (status) {
     case 'quote_wait':
       return note(
@@ -260,7 +265,7 @@ export function orderMarkup(order: ServiceOrder, again: boolean): Markup {
         'راهنما',
         status === 'done',
         html`
-          <p>${guide}</p>
+          <p dir="auto">${guide}</p>
         `,
       )
     }
