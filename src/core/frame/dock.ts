@@ -2,7 +2,7 @@
 import { announcedNamed, tell } from '../announce'
 import { app, offer } from '../app'
 import { deviceMemory } from '../device'
-import { $, appRoot } from '../dom'
+import { $, $$, appRoot } from '../dom'
 import { faNum } from '../format'
 import { attributes, element, html, nodes, type Markup } from '../markup'
 import { S } from '../state'
@@ -54,6 +54,7 @@ export function renderNav(): void {
     const focused = dock.contains(document.activeElement) && (document.activeElement as HTMLElement).dataset.tab
     dock.replaceChildren(nodes(drawing))
     drawn.set(dock, drawing.text)
+    fitWords(dock)
     if (focused) $(`[data-tab="${focused}"]`, dock)?.focus({ preventScroll: true })
   }
   const badge = $('.badge', dock)
@@ -68,6 +69,13 @@ export function renderNav(): void {
   applyAnnouncement()
 }
 const drawn = new WeakMap<HTMLElement, string>()
+
+/** The system's largest text leaves no room for whole words, and smaller ones are easier to read than halves. */
+function fitWords(dock: HTMLElement): void {
+  dock.style.removeProperty('--fit')
+  const fit = Math.min(...$$('.one-line', dock).map(({ clientWidth, scrollWidth }) => clientWidth / scrollWidth))
+  if (fit < 1) dock.style.setProperty('--fit', (fit * 0.95).toFixed(2))
+}
 
 /** Opens a section by its key. */
 export function switchTab(tab: string): void {

@@ -1,6 +1,7 @@
 // Everything that holds a story: the bar and the video stand still while any reason is there, and go on from where they stood.
 import type { Playing } from './playing'
 import { $ } from '../../core/dom'
+import { outOfSight } from '../../core/frame/layers'
 import { I } from '../../core/ui/icons'
 import { nodes } from '../../core/markup'
 
@@ -28,7 +29,7 @@ export function isHeld(viewer: Playing): boolean {
     busy > 0 ||
     dragging ||
     !!turn ||
-    document.hidden ||
+    outOfSight('viewer') ||
     replyFocused(viewer) ||
     !!$('.sv-seen, .sv-ask', root)
   )
