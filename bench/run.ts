@@ -7,6 +7,7 @@ import { silentServer } from './silent-server'
 import { linksPerSecond } from './share-links'
 import { sealedMessages } from './sealed-messages'
 import { firstScreenSize } from './size'
+import { talkCost } from './talk-cost'
 import { afterNotice, liveMessage, threadPage } from './thread'
 
 const OUT = process.env.OUT || '.dist-bench'
@@ -52,6 +53,12 @@ const ROWS: Row[] = [
     most: 1.25,
     unit: '×',
     measure: sealedMessages,
+  },
+  {
+    what: '15 texts back and forth in a list of 1,000 chats, all that goes over the line',
+    most: 60,
+    unit: ' kB',
+    measure: talkCost,
   },
   { what: 'start from the device copy, offline, against an empty page', most: 3, unit: '×', measure: offlineStart },
   {

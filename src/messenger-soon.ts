@@ -57,6 +57,7 @@ offer({
     'forgetAccount',
     'refreshContacts',
     'refreshChats',
+    'freshenChats',
     'chatsKnown',
     'resumeUploadJobs',
     'applyUploadMax',

@@ -92,13 +92,15 @@ test('people see of each other what each of them allows; a block hides the rest 
   }
 })
 
-test('a new name or photo reaches one’s own other devices, and nobody else that way', async () => {
+test('a new name or photo reaches one’s own other devices whole, and of others only the rows of their chats', async () => {
   const named = reza.hears('me:updated')
   let leaked = false
   void sara.hears('me:updated').then(() => {
     leaked = true
   })
+  const row = sara.hears('chat:updated')
   await reza.ask('PATCH /me', { display_name: 'رضا ک', bio: 'کوه' })
+  expect(await row).toEqual({ chat_id: await sara.chatWith(reza), title: 'رضا ک', avatar: '' })
   expect(await named).toMatchObject({ display_name: 'رضا ک', bio: 'کوه' })
   const pictured = reza.hears<{ avatar: string }>('me:updated')
   const photo = new FormData()

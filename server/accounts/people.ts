@@ -7,7 +7,7 @@ import { holderOf, holdsNumber } from './number-holder'
 import { needOwner } from './password'
 import { api, done, Refusal } from '../ground/api'
 import { base64, bodyOf, idIn, matching, maybe, text } from '../ground/checks'
-import { byPublicName } from '../chats/chats'
+import { byPublicName, chatsOf, peerIn } from '../chats/chats'
 import { seconds } from '../ground/clock'
 import { dropFiles, fileAt, fileIn, holds, storeFile } from '../ground/files'
 import { blocks, cardOf, maySee } from './privacy'
@@ -62,9 +62,16 @@ export function isFoundByPhone(viewer: number, person: Account, typed: string): 
   return holderOf(phoneNumber(typed)) === person && maySee(viewer, person, 'phone_visibility')
 }
 
-/** What somebody changes on one device stands on their others too. */
-function tellOwn({ id, display_name, bio, username, phone, avatar }: Account): void {
+/** What somebody changes on one device stands on their others too, and their name and picture in the lists of those who have a chat with them. */
+function tellChanged(me: Account): void {
+  const { id, display_name, bio, username, phone, avatar } = me
   tell(id, 'me:updated', { display_name, bio, username, phone, avatar })
+  for (const chat of chatsOf(id)) {
+    const peer = peerIn(chat, id)
+    if (!peer) continue
+    const seen = cardOf(peer.id, me)
+    tell(peer.id, 'chat:updated', { chat_id: chat.id, title: seen.display_name, avatar: seen.avatar })
+  }
 }
 
 api.patch('/me', async c => {
@@ -103,7 +110,7 @@ api.patch('/me', async c => {
     phone,
     ...(phone !== me.phone && { phone_since: seconds() }),
   })
-  tellOwn(me)
+  tellChanged(me)
   return c.json({ user: ownRecord(me) })
 })
 
@@ -154,7 +161,7 @@ api.post('/me/photos', async c => {
   const { me } = signedIn(c)
   const picture = await pictureIn(await fileIn(c), me.id, me.avatar)
   if (picture !== me.avatar) addPhoto(me, picture)
-  tellOwn(me)
+  tellChanged(me)
   return c.json({ avatar: me.avatar })
 })
 
@@ -164,7 +171,7 @@ api.delete('/me/photos/:id', c => {
   const before = photos.of[me.id] ?? []
   photos.of[me.id] = before.filter(photo => photo.id !== id)
   me.avatar = photos.of[me.id]![0]?.file_path ?? ''
-  tellOwn(me)
+  tellChanged(me)
   dropFiles(before.find(photo => photo.id === id)?.file_path)
   return c.json({ avatar: me.avatar })
 })

@@ -2,7 +2,7 @@
 import { onClose, type Account } from '../accounts/accounts'
 import { api, done, Refusal } from '../ground/api'
 import { bodyOf, flag, maybe, whole, type Check } from '../ground/checks'
-import { now } from '../ground/clock'
+import { later, now, seconds } from '../ground/clock'
 import {
   allChats,
   askedChat,
@@ -26,19 +26,31 @@ import { note } from '../staff/log'
 const until: Check<number> = value =>
   value === 'forever' ? FOREVER : typeof value === 'number' && value >= 0 ? Math.floor(value) : whole()(value)
 
+/** All devices of one's own show it. */
+const tellMark = ({ me, chat }: { me: Account; chat: Chat }, mark: object): void =>
+  tell(me.id, 'chat:updated', { chat_id: chat.id, ...mark })
+
 api.post('/chats/:id/mute', async c => {
-  const { mine } = askedChat(c)
+  const asked = askedChat(c)
+  const { mine } = asked
   mine.muted_until = (await bodyOf(c, { until })).until
+  const tellNow = (): void => tellMark(asked, { muted: mine.muted_until > seconds() })
+  tellNow()
+  if (mine.muted_until && mine.muted_until < FOREVER) later((mine.muted_until - seconds()) * 1000, tellNow)
   return done(c)
 })
 api.post('/chats/:id/pin', async c => {
-  const { mine } = askedChat(c)
-  mine.pinned_at = (await bodyOf(c, { pinned: flag })).pinned ? now() : undefined
+  const asked = askedChat(c)
+  const { pinned } = await bodyOf(c, { pinned: flag })
+  asked.mine.pinned_at = pinned ? now() : undefined
+  tellMark(asked, { chat_pinned: pinned })
   return done(c)
 })
 api.post('/chats/:id/archive', async c => {
-  const { mine } = askedChat(c)
-  mine.archived = (await bodyOf(c, { archived: flag })).archived || undefined
+  const asked = askedChat(c)
+  const { archived } = await bodyOf(c, { archived: flag })
+  asked.mine.archived = archived || undefined
+  tellMark(asked, { archived })
   return done(c)
 })
 api.post('/chats/:id/unread', async c => {

@@ -37,6 +37,15 @@ test('a one-time photo opens once, tells its sender, and burns by itself when it
   expect((await sara.thread(chat)).some(message => message.id === id)).toBe(false)
 })
 
+test('a chat that was silenced for a while is so on all devices of one’s own, and sounds again on all', async () => {
+  const silent = sara.hears('chat:updated')
+  await sara.ask(`POST /chats/${chat}/mute`, { until: (await now()) + 3600 })
+  expect(await silent).toEqual({ chat_id: chat, muted: true })
+  const over = sara.hears('chat:updated')
+  await pass(3601)
+  expect(await over).toEqual({ chat_id: chat, muted: false })
+})
+
 test('in a group it burns for each reader, and for everybody after the last', async () => {
   const mina = await Someone.called('mina')
   const group = (await sara.makes('group', 'گروه', reza, mina)).id

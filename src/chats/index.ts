@@ -13,7 +13,16 @@ import { openNoticed } from './noticed-chat'
 import { dropNotices } from './notices'
 import { openPersonChat, privateChat } from './person-chat'
 import { previewPlain, previewText, svcText } from './previews'
-import { changeChat, chatsKnown, endChat, refreshChats } from './refresh'
+import {
+  changeChat,
+  changeLast,
+  chatsKnown,
+  dropFromRow,
+  endChat,
+  freshenChats,
+  readUpTo,
+  refreshChats,
+} from './refresh'
 import { openPreviews } from './sealed-previews'
 import { hasEnded } from './since-asked'
 import { renderChatsTab } from './tab'
@@ -23,8 +32,12 @@ const chats = {
   connectSocket,
   emitAck,
   refreshChats,
+  freshenChats,
   chatsKnown,
   changeChat,
+  changeLast,
+  readUpTo,
+  dropFromRow,
   endChat,
   hasEnded,
   renderChatsTab,

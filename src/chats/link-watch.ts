@@ -67,6 +67,25 @@ export function unwatchLink(): void {
   clearInterval(looking)
 }
 
+const PROMPT_MS = 3000
+
+/** After a sleep a link may be dead and look alive. One that answers has told everything. */
+export function linkAnswers({ io: { engine } }: RealtimeLink): Promise<boolean> {
+  return new Promise(resolve => {
+    const settle = (answers: boolean): void => {
+      clearTimeout(limit)
+      engine.off('packet', hear)
+      resolve(answers)
+    }
+    const hear = ({ data }: { data?: unknown }): void => {
+      if (String(data).startsWith('4/alive,')) settle(true)
+    }
+    const limit = setTimeout(settle, PROMPT_MS, false)
+    engine.on('packet', hear)
+    engine.send('0/alive,')
+  })
+}
+
 let attempt = 0
 /** Called when an attempt to connect begins. */
 export function watchAttempt(link: RealtimeLink): void {

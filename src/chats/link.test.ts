@@ -310,3 +310,23 @@ test.each([
   expect(serverAddress()).toEqual({ origin, path })
   setApiOrigin('')
 })
+
+test('whoever returns to the app gets the list anew only where the link has gone silent', async () => {
+  const asked: string[] = []
+  vi.stubGlobal('fetch', async (url: string) => {
+    asked.push(url)
+    return Response.json({ chats: [] })
+  })
+  const link = open()
+  link.hear('connect')
+  await vi.advanceTimersByTimeAsync(1000)
+  const returned = async (): Promise<number> => {
+    asked.length = 0
+    document.dispatchEvent(new Event('visibilitychange'))
+    await vi.advanceTimersByTimeAsync(4000)
+    return asked.filter(url => url === '/api/chats').length
+  }
+  expect(await returned()).toBe(1)
+  link.io.engine.send.mockImplementation(() => link.io.engine.emit('packet', { data: '4/alive,{}' }))
+  expect(await returned()).toBe(0)
+})

@@ -1,5 +1,6 @@
 // The chat list as the server sent it, kept on the device: the previews on screen are opened, and what is sealed stays sealed here.
 import type { Chat } from './types'
+import { inPlace } from './order'
 import { snapPut } from '../core/net/copies'
 import { S } from '../core/state'
 
@@ -17,10 +18,17 @@ const ownRecord = (chat: Chat): Chat => {
   }
 }
 
-/** From now on these are the chats that later changes are written into. */
-export function keepList(chats: readonly Chat[]): void {
-  kept = chats.map(ownRecord)
-  keptFor = S.me?.id
+/** Call it before the previews are opened. What it answers makes these the chats that later changes are written into. */
+export function copyOf(chats: readonly Chat[]): () => void {
+  const copy = chats.map(ownRecord)
+  return () => {
+    kept = copy
+    keptFor = S.me?.id
+  }
+}
+
+export function keptChat(id: number): Chat | undefined {
+  return kept.find(one => one.id === id)
 }
 
 let saving: ReturnType<typeof setTimeout> | undefined
@@ -33,9 +41,10 @@ export function storeList(): void {
 }
 
 export function changeKept(id: number, fields: Partial<Chat>): void {
-  const chat = kept.find(one => one.id === id)
+  const chat = keptChat(id)
   if (!chat) return
   Object.assign(chat, fields)
+  if (fields.last_message !== undefined) kept = inPlace(kept, id)
   saving ??= setTimeout(storeList, SAVE_MS)
 }
 

@@ -2,8 +2,19 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Chat } from './types'
 import type { Message } from '../conversation/types'
 import { removed, updated } from './events/chat-life'
-import { delivered } from './events/receipts'
-import { chatsKnown, dropChat, endChat, listChat, listMessage, refreshChats, refreshChatsSoon } from './refresh'
+import { edited } from './events/messages'
+import { delivered, readElsewhere } from './events/receipts'
+import {
+  changeLast,
+  chatsKnown,
+  dropChat,
+  dropFromRow,
+  endChat,
+  listChat,
+  listMessage,
+  refreshChats,
+  refreshChatsSoon,
+} from './refresh'
 import { forgetArrival } from './since-asked'
 import { markChatRead } from './row-actions'
 import { showWaiting } from './waiting'
@@ -43,6 +54,7 @@ beforeEach(() => {
     socket: { connected: true, id: 'first', emit },
   })
   play(app, {
+    changed: async (chat, change) => changeLast(chat, change),
     e2eeQuoteText: (type, body) => (type === 'image' ? (JSON.parse(body) as { cap: string }).cap : body),
     E2EE_MEDIA_TYPES: new Set(['image', 'file']),
     E2EE: {
@@ -541,4 +553,41 @@ test.each([
   await vi.waitFor(() => expect(notices()).toEqual(told))
   Reflect.deleteProperty(navigator, 'serviceWorker')
   vi.restoreAllMocks()
+})
+
+test('between two lists a chat’s row follows its messages: new ones, edits, deletions, and what was read on another device', async () => {
+  const said = (id: number, text: string, fields: Partial<Message> = {}): Message =>
+    ({ id, chat_id: 1, sender_id: 3, type: 'text', text, created_at: id, ...fields }) as Message
+  const other = { id: 50, last_message: said(20, 'آن یکی', { chat_id: 50 }) }
+  answers = [list(other, { id: 1, unread: 1, last_read_message_id: 9, last_message: said(10, 'یک') })]
+  await refreshChats()
+  play(app, { endOf: async (_, read) => ({ last: said(10, 'یک'), unread: read < 10 ? 1 : 0 }) })
+  const row = (): unknown => {
+    const { last_message, unread } = S.chats.find(({ id }) => id === 1)!
+    return [S.chats.map(({ id }) => id), last_message?.text, unread]
+  }
+  const copy = async (): Promise<unknown> =>
+    (await snapGet<Chat[]>('/chats'))!.v.map(({ id, last_message }) => [id, last_message!.text])
+
+  await listMessage(said(30, 'دو'), true)
+  expect(row()).toEqual([[1, 50], 'دو', 2])
+  edited({ id: 30, chat_id: 1, text: 'دو!', edited_at: 1 })
+  edited({ id: 10, chat_id: 1, text: 'یک!', edited_at: 1 })
+  await vi.waitFor(() => expect(row()).toEqual([[1, 50], 'دو!', 2]))
+  await vi.waitFor(async () =>
+    expect(await copy()).toEqual([
+      [1, 'دو!'],
+      [50, 'آن یکی'],
+    ]),
+  )
+  await dropFromRow(1, [30])
+  await vi.waitFor(() => expect(row()).toEqual([[50, 1], 'یک', 1]))
+  readElsewhere({ chat_id: 1, message_id: 10 })
+  await vi.waitFor(() => expect(row()).toEqual([[50, 1], 'یک', 0]))
+  expect(asked).toBe(1)
+
+  // What the device doesn't have only the server knows.
+  play(app, { endOf: async () => ({}) })
+  await dropFromRow(1, [10])
+  expect(asked).toBe(2)
 })

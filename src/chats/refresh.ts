@@ -2,11 +2,12 @@
 import type { Chat } from './types'
 import { isSecretChat } from './chat'
 import { patchChat, renderChatList } from './list'
-import { addKept, changeKept, dropKept, keepList, storeList } from './list-copy'
+import { addKept, changeKept, copyOf, dropKept, keptChat, storeList } from './list-copy'
 import { mentionsAll, setMention } from './mentions'
 import { tellMissedReceipts } from './missed-receipts'
 import { greetNewcomers } from './newcomers'
 import { dropNotices, dropReadNotices, notifyMissed } from './notices'
+import { inPlace } from './order'
 import { e2eeDecryptPreviews } from './sealed-previews'
 import { lasts, listAsked, noteArrival, noteBegun, noteEnded, takeArrivals, takeBegun } from './since-asked'
 import { hasWords } from './words-left'
@@ -34,6 +35,15 @@ export function refreshChats(): Promise<void> {
   return (run ??= loadWhileAsked())
 }
 
+/** The link tells what happens. What it has failed to tell, the list brings now and then. */
+const LASTS_MS = 900_000
+let listedAt = 0
+
+/** For whoever looks at the list: it is asked for only if it may lack something. */
+export async function freshenChats(): Promise<void> {
+  if (!S.socket?.connected || Date.now() - listedAt > LASTS_MS) await refreshChats()
+}
+
 /** Something has changed that an answer on its way may not know: then another one follows it. */
 export function outdateChats(): void {
   if (run) again = true
@@ -45,7 +55,7 @@ const LONGEST_REST_MS = 60_000
 let took = 0
 let resting: ReturnType<typeof setTimeout> | undefined
 
-/** For what the rows say already: with every message of a busy group the whole list would come anew, and a thin line would carry nothing else. */
+/** For what can wait: a thin line would carry nothing else. */
 export function refreshChatsSoon(): void {
   resting ??= setTimeout(
     () => {
@@ -103,6 +113,7 @@ async function loadChats(): Promise<void> {
   failures = 0
   const before = S.chats
   await publish(chats, 0)
+  storeList()
   for (const chat of takeBegun()) listChat(chat)
   const listed = S.chats
   for (const arrival of takeArrivals()) await listMessage(...arrival)
@@ -151,13 +162,13 @@ export function listChat(chat: Chat): void {
 async function showCopy(reader: number): Promise<boolean> {
   const copy = await snapGet<Chat[]>('/chats')
   if (!copy || S.me?.id !== reader) return false
-  keepList(copy.v)
   for (const { id, last_read_message_id: read } of copy.v) if (read && !S.readSent.has(id)) S.readSent.set(id, read)
   await publish(copy.v, copy.at)
   return true
 }
 
 async function publish(found: Chat[], at: number): Promise<void> {
+  const keep = copyOf(found)
   const chats = [...found.filter(chat => chat.id === S.officialId), ...found.filter(chat => chat.id !== S.officialId)]
   await app.secretChatsFromDevice()
   // A secret chat ends with a word of its own, never by being left out here.
@@ -188,6 +199,7 @@ async function publish(found: Chat[], at: number): Promise<void> {
     void notifyMissed(chats)
   }
   S.chats = chats
+  keep()
   S.chatsState = 'ok'
   S.chatsAt = at
   // Another answer follows and knows better.
@@ -220,8 +232,7 @@ async function serverList(reader: number): Promise<Chat[] | undefined> {
     took = performance.now() - began
     // Somebody else may have signed in meanwhile: this list isn't theirs.
     if (S.me?.id !== reader) return undefined
-    keepList(chats)
-    storeList()
+    listedAt = Date.now()
     return chats
   } catch {
     return undefined /* the device copy stands in */
@@ -260,24 +271,66 @@ export function changeChat(id: number, fields: Partial<Chat>): void {
   patchChat(id, fields)
 }
 
-/** A message that came over the link stands in its chat's row at once; the server's list corrects it. Call it before the message is opened. */
+/** A message that came over the link stands in its chat's row at once. Call it before the message is opened. */
 export async function listMessage(message: Message, news: boolean): Promise<void> {
   noteArrival({ ...message }, news)
-  const chat = S.chats.find(({ id }) => id === message.chat_id)
-  if (!chat || (chat.last_message?.id ?? 0) >= message.id) return
-  const unread = (chat.unread ?? 0) + (news && message.id > (S.readSent.get(chat.id) ?? 0) ? 1 : 0)
-  changeKept(chat.id, { last_message: { ...message }, unread })
-  // The next one may come, or this one be read, while its words are opened.
-  chat.unread = unread
-  const changed = { ...chat, last_message: { ...message } }
+  const { id, chat_id } = message
+  const chat = keptChat(chat_id)
+  if (!chat || (chat.last_message?.id ?? 0) >= id) return
+  if (news && id > (chat.last_read_message_id ?? 0)) changeCount(chat_id, (chat.unread ?? 0) + 1)
+  await showLast(chat_id, { ...message })
+}
+
+/** Something has become of a message. If it is its chat's newest one, the row says so. */
+export function changeLast(chatId: number, change: (message: Message) => Message | null): void {
+  outdateChats()
+  const last = keptChat(chatId)?.last_message
+  const now = last && change(last)
+  if (now && now !== last) void showLast(chatId, now)
+}
+
+/** These messages are gone from a chat's history: its row has another newest one, or fewer to read. */
+export async function dropFromRow(chatId: number, ids: readonly number[]): Promise<void> {
+  outdateChats()
+  const { last_message, unread, last_read_message_id: read = 0 } = keptChat(chatId) ?? {}
+  if (ids.includes(last_message?.id ?? 0)) {
+    const { last } = await app.endOf(chatId, read)
+    if (last === undefined) return refreshChats()
+    void showLast(chatId, last)
+  }
+  if (unread && ids.some(id => id > read)) await countUnread(chatId)
+}
+
+/** Read up to here, on this device or another one. */
+export async function readUpTo(chatId: number, messageId: number): Promise<void> {
+  outdateChats()
+  const last_read_message_id = Math.max(keptChat(chatId)?.last_read_message_id ?? 0, messageId)
+  changeChat(chatId, { marked_unread: 0, last_read_message_id })
+  await countUnread(chatId)
+}
+
+/** The device counts them in the chat's history. Where some are missing only the server knows. */
+async function countUnread(chatId: number): Promise<void> {
+  const { last_message, last_read_message_id: read = 0 } = keptChat(chatId) ?? {}
+  const { unread } = (last_message?.id ?? 0) <= read ? { unread: 0 } : await app.endOf(chatId, read)
+  if (unread === undefined) refreshChatsSoon()
+  else changeCount(chatId, unread)
+}
+
+function changeCount(id: number, unread: number): void {
+  changeChat(id, { unread })
+  drawSoon()
+}
+
+/** The chat's newest message as the server has it, opened in its row. */
+async function showLast(id: number, last: Message | null): Promise<void> {
+  changeKept(id, { last_message: last })
+  const changed = { ...keptChat(id)!, last_message: last && { ...last } }
   await e2eeDecryptPreviews([changed])
-  if (!S.chats.includes(chat) || (chat.last_message?.id ?? 0) >= message.id) return
-  chat.last_message = changed.last_message
-  // Below what is pinned the newest chat comes first.
-  const others = S.chats.filter(one => one !== chat)
-  const pinned = (one: Chat): boolean => !!one.chat_pinned || one.id === S.officialId
-  const at = pinned(chat) ? S.chats.indexOf(chat) : others.findIndex(one => !pinned(one))
-  S.chats = at < 0 ? [...others, chat] : [...others.slice(0, at), chat, ...others.slice(at)]
+  // Meanwhile something has become of it, or a newer one has come.
+  if (keptChat(id)?.last_message !== last) return
+  for (const chat of S.chats) if (chat.id === id) chat.last_message = changed.last_message
+  S.chats = inPlace(S.chats, id)
   drawSoon()
 }
 

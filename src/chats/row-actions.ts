@@ -53,9 +53,8 @@ export async function pinChat({ id }: Chat, pinned: boolean): Promise<void> {
 /** Takes the chat from this user's list until its next message; the other side keeps everything. */
 export async function deleteForMe({ id }: Chat): Promise<void> {
   await tell(id, 'leave')
-  // Closing a chat reloads the list as well.
   if (S.activeChat?.id === id) app.closeChat()
-  else void refreshChats()
+  void refreshChats()
   toast('گفتگو از لیست شما حذف شد')
 }
 

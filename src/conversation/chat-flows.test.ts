@@ -9,7 +9,7 @@ import { S } from '../core/state'
 
 test('the button of a channel that is silent now offers its sound', async () => {
   openTestChat('channel')
-  offer({ patchChat: (_, fields) => void Object.assign(S.activeChat!, fields), refreshChats: async () => undefined })
+  offer({ changeChat: (_, fields) => void Object.assign(S.activeChat!, fields) })
   document.body.replaceChildren(
     nodes(html`
       <button id="clMute">بی‌صدا کردن</button>

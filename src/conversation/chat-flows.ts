@@ -29,13 +29,12 @@ export async function setChatMute(
   told = `گفتگو ${until ? 'بی‌صدا' : 'صدادار'} شد`,
 ): Promise<void> {
   if (!(await guard(() => api(`/chats/${id}/mute`, { method: 'POST', body: { until } }), 'انجام نشد'))) return
-  app.patchChat(id, { muted: !!until })
+  app.changeChat(id, { muted: !!until })
   const mark = $('#chMuted')
   const button = $('#clMute')
   if (S.activeChat?.id === id && mark) mark.hidden = !until
   if (S.activeChat?.id === id && button) fill(button, muteLabel(S.activeChat))
   toast(told)
-  void app.refreshChats()
 }
 
 export const named = (chat: Chat): string => chat.title || 'مخاطب'

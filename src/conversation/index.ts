@@ -5,6 +5,8 @@ import { late } from '../core/late'
 import { S } from '../core/state'
 import { arrived, changed } from './arrived'
 import { linkChanged, lookAtLatest } from './history/catch-up'
+import { endOf } from './history/end'
+import { isNews } from './history/shown'
 import { tryAgainToOpen } from './history/view'
 import { drawBelow } from './below-thread'
 import { blockFlow, clearHistoryFlow, setChatMute } from './chat-flows'
@@ -49,6 +51,8 @@ const conversation = {
   forgetChatHistory,
   reloadActiveChat,
   lookAtLatest,
+  endOf,
+  isNews,
   linkChanged,
   tryAgainToOpen,
   opensHere,

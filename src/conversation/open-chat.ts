@@ -304,5 +304,4 @@ export function closeChat(): void {
   )
   if (focused) $(`[data-chat="${closed}"]`)?.focus({ preventScroll: true })
   syncSecureFlag()
-  void app.refreshChats()
 }

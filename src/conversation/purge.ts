@@ -20,6 +20,7 @@ export async function purgeMessages(chatId: number, ids: number[]): Promise<void
     app.e2eeMediaForget(id)
   }
   await Promise.all([learned(chatId, without(ids)), deletions.drop(...ids)])
+  void app.dropFromRow(chatId, ids)
 }
 
 async function chatsHere(): Promise<Set<number>> {
@@ -35,7 +36,7 @@ export async function dropMessage(id: number): Promise<void> {
   for (const chat of await chatsHere()) {
     const isHere = (await storedThread(chat)).list.some(message => message.id === id || message.reply_to === id)
     if (isHere || chat === S.activeChat?.id) await learned(chat, without([id]))
-    if (isHere) break
+    if (isHere) return app.dropFromRow(chat, [id])
   }
   void app.refreshChats()
 }

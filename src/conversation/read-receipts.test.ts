@@ -24,12 +24,9 @@ beforeEach(() => {
     isSecret: () => false,
     mentionOf: () => 0,
     setMention: vi.fn(),
-    refreshChats: vi.fn(async () => {
-      /* counted by the server */
-    }),
     patchChat: vi.fn(),
-    changeChat: (_, fields) => {
-      Object.assign(S.chats[0]!, fields)
+    readUpTo: async (_, last_read_message_id) => {
+      Object.assign(S.chats[0]!, { last_read_message_id, marked_unread: 0, unread: 0 })
     },
   })
   S.socket = {

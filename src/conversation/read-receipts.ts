@@ -56,9 +56,7 @@ export function markRead({ all = false } = {}): void {
   S.readSent.set(chat.id, last)
   S.socket.emit('chat:read', { chat_id: chat.id, message_id: last })
   secretRead(chat.id, last, true)
-  // How many remain below only the server can count.
-  app.changeChat(chat.id, { marked_unread: 0, last_read_message_id: last, ...(last === newest && { unread: 0 }) })
-  if (last < newest) void app.refreshChats()
+  void app.readUpTo(chat.id, last)
   renderNav()
 }
 

@@ -4,6 +4,8 @@ import { connect, createServer, type AddressInfo, type Socket } from 'node:net'
 
 export interface NarrowLine {
   address: string
+  /** What it has carried, both ways. */
+  bytes(): number
   close(): void
 }
 
@@ -13,6 +15,7 @@ const PIECE = 1400
 export async function narrowLine(port: number, kbps: number, delay = 50): Promise<NarrowLine> {
   const waiting: { page: Socket; answer: Buffer; server: Socket }[] = []
   let free = 0
+  let bytes = 0
   let carrying = false
   const carry = (): void => {
     const next = waiting.shift()
@@ -34,10 +37,12 @@ export async function narrowLine(port: number, kbps: number, delay = 50): Promis
         server.destroy()
       })
     page.on('data', words => {
+      bytes += words.length
       setTimeout(() => server.write(words), delay)
     })
     page.on('close', () => server.destroy())
     server.on('data', answer => {
+      bytes += answer.length
       server.pause()
       waiting.push({ page, answer, server })
       if (!carrying) carry()
@@ -55,6 +60,7 @@ export async function narrowLine(port: number, kbps: number, delay = 50): Promis
   await once(door, 'listening')
   return {
     address: `http://localhost:${(door.address() as AddressInfo).port}`,
+    bytes: () => bytes,
     close: () => {
       door.close()
     },

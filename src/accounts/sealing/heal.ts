@@ -84,5 +84,4 @@ export async function e2eeRekeyed({
           ? { ...message, reply_key: enc_key }
           : message,
     )
-  void app.refreshChats()
 }

@@ -1,13 +1,15 @@
 // What happens to a chat as a whole.
 import type { Chat } from '../types'
+import { renderChatList } from '../list'
 import { dropNotices } from '../notices'
 import { changeChat, endChat, outdateChats, refreshChats, takeNews, unlist } from '../refresh'
 import { hasWords } from '../words-left'
 import { app } from '../../core/app'
+import { renderNav } from '../../core/frame/dock'
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 
-const CHANGING = [
+const CHANGED = [
   'title',
   'description',
   'avatar',
@@ -16,16 +18,20 @@ const CHANGING = [
   'members_can_media',
   'my_role',
 ] as const satisfies (keyof Chat)[]
+/** What the user has decided for themselves, on another device. */
+const MARKED = ['muted', 'archived'] as const satisfies (keyof Chat)[]
 
 export function updated({ chat_id, ...told }: { chat_id: number } & Partial<Chat>): void {
-  const fields: Partial<Chat> = Object.fromEntries(
-    CHANGING.filter(name => name in told).map(name => [name, told[name]]),
-  )
-  outdateChats()
   // Whose secret chat it is, the device knows.
-  if (app.isSecret(chat_id)) return
+  const names = app.isSecret(chat_id) ? MARKED : [...CHANGED, ...MARKED]
+  const fields: Partial<Chat> = Object.fromEntries(names.filter(name => name in told).map(name => [name, told[name]]))
+  outdateChats()
+  // Only the server knows the order of what is pinned.
+  if ('chat_pinned' in told) void refreshChats()
   if (S.activeChat?.id === chat_id) takeNews(fields)
   changeChat(chat_id, fields)
+  renderChatList()
+  renderNav()
   // Whoever changed it has the new name in the record already, but not yet on the screen.
   if (S.activeChat?.id === chat_id) app.drawChatHead()
 }

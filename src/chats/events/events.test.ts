@@ -2,7 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { serverEvents } from '.'
 import type { Message } from '../../conversation/types'
 import { mentionOf, setMention } from '../mentions'
-import { refreshChats } from '../refresh'
+import { changeLast, refreshChats } from '../refresh'
+import { copyOf } from '../list-copy'
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { html } from '../../core/markup'
@@ -67,7 +68,8 @@ beforeEach(() => {
     rerenderMsg: note('redraw'),
     scrollToBottom: note('scroll'),
     arrived: async () => {},
-    changed: async () => {},
+    isNews: ({ sender_id, type }) => sender_id !== ME && type !== 'service',
+    changed: async (chat, change) => changeLast(chat, change),
     updateChatStatus: () => {},
     purgeMessages: note('purge'),
     e2eePollApply: () => {},
@@ -137,6 +139,7 @@ test('a private chat that was deleted is gone before the next list: whoever writ
   app.isSecret = () => false
   await server('chat:removed', { chat_id: 5, reason: 'deleted' })
   expect(S.chats.map(({ id }) => id)).toEqual([3, 4])
+  await vi.waitFor(() => expect(come).toBeDefined())
   come(Response.json({ chats: S.chats }))
 })
 
@@ -187,13 +190,15 @@ test('where a message goes is decided once it has been opened, and its opened wo
   expect($('.toast')!.textContent).toBe('💬 رضا از شما نام برد — برای دیدن بزن')
 })
 
-test("ticks turn for the user's own messages only, and never by the user's own reading", () => {
+test("ticks turn for the user's own messages only, and never by the user's own reading", async () => {
   let known = [message(5, { sender_id: ME }), message(6), message(7, { sender_id: ME }), message(9, { sender_id: ME })]
-  app.changed = async (_, change) => {
+  app.changed = async (chat, change) => {
+    changeLast(chat, change)
     known = known.map(one => change(one)!)
   }
   const ticks = (): string => known.map(({ delivered, read }) => (read ? 'r' : delivered ? 'd' : '-')).join('')
   S.chats[0]!.last_message = { ...known[3]! }
+  copyOf(S.chats)()
   server('chat:read', { chat_id: 3, user_id: ME, message_id: 9 })
   expect(ticks()).toBe('----')
   server('message:delivered', { chat_id: 3, id: 5 })
@@ -202,7 +207,7 @@ test("ticks turn for the user's own messages only, and never by the user's own r
   server('chat:read', { chat_id: 3, user_id: REZA, message_id: 7 })
   expect([ticks(), S.chats[0]!.last_message.delivered]).toEqual(['r-r-', undefined])
   server('chat:read', { chat_id: 3, user_id: REZA, message_id: 9 })
-  expect(S.chats[0]!.last_message).toMatchObject({ read: 1, delivered: 1 })
+  await vi.waitFor(() => expect(S.chats[0]!.last_message).toMatchObject({ read: 1, delivered: 1 }))
 })
 
 test('reading on another device forgets the mentions that it has reached', () => {

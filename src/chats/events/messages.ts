@@ -1,7 +1,6 @@
 // What happens to a message that is there already.
 import type { Message, Poll, Reaction } from '../../conversation/types'
 import { dropNotices } from '../notices'
-import { refreshChats } from '../refresh'
 import { forgetArrival } from '../since-asked'
 import { app } from '../../core/app'
 import { $$ } from '../../core/dom'
@@ -30,7 +29,6 @@ const reworded =
 export function edited({ id, chat_id, text, edited_at }: Place & Pick<Message, 'text' | 'edited_at'>): void {
   void app.changed(chat_id, reworded({ id, text, edited_at }))
   pinSays(id)
-  void refreshChats()
 }
 
 /** The bar above the thread shows the words of pinned messages. */
@@ -42,7 +40,6 @@ function pinSays(id: number): void {
 export function editedWhole({ message }: { message: Message }): void {
   void app.changed(message.chat_id, reworded(message))
   pinSays(message.id)
-  void refreshChats()
 }
 
 export function mediaReady({
@@ -58,7 +55,6 @@ export function deleted({ id, chat_id }: Place): void {
   forgetArrival(id)
   dropNotices(chat_id, id, 'deleted')
   void app.purgeMessages(chat_id, [id])
-  void refreshChats()
 }
 
 /** A one-time item is used up. While it is on screen here, its viewer takes care of it. */

@@ -4,7 +4,7 @@ import { isChatMuted } from '../chat'
 import { mentionsMe } from '../mentions'
 import { inAppNotify, noticeTitle, noticeWords } from '../banner'
 import { notify, showMention } from '../notices'
-import { listMessage, refreshChats, refreshChatsSoon } from '../refresh'
+import { freshenChats, listMessage, refreshChats } from '../refresh'
 import { stopTyping } from './people'
 import { app } from '../../core/app'
 import { renderOfflineBar } from '../../core/frame/bars'
@@ -31,8 +31,7 @@ export async function newMessage({ message: told }: { message: Message }): Promi
 async function passOn(message: Message, drawn: Promise<void>): Promise<void> {
   const { id, chat_id: chatId, sender_id: sender } = message
   const others = sender !== S.me?.id && message.type !== 'service'
-  /** A line such as "Sara joined", or about a call that one took or refused, is drawn and listed, and nobody is called for it. */
-  const news = others && (message.type !== 'call' || /missed(-cancelled)?$/.test(message.text ?? ''))
+  const news = app.isNews(message)
   const type = S.chats.find(chat => chat.id === chatId)?.type
   // Sealed without a key of its own, it is from a secret chat, though no list has named that yet.
   const secret = !!message.enc && !message.enc_key
@@ -43,7 +42,7 @@ async function passOn(message: Message, drawn: Promise<void>): Promise<void> {
   if (news && !watched && !isChatMuted(chatId) && !toldBySystem()) Sound.play('received')
 
   // In the open chat it may be read as it is drawn, and then it doesn't count.
-  if (S.activeChat?.id === chatId) await drawn
+  if (news && S.activeChat?.id === chatId) await drawn
   // Both the thread and the list keep it as it came, sealed; here it is opened for whoever is named or notified.
   void listMessage(message, news)
   const words = { ...message }
@@ -61,7 +60,7 @@ async function passOn(message: Message, drawn: Promise<void>): Promise<void> {
     // A service line may say that somebody has joined or left the group.
     if (message.type === 'service' && S.activeChat.type === 'group') void app.lookAtMembers(S.activeChat, true)
   } else if (news && !toldBySystem()) inAppNotify(words)
-  if (type) refreshChatsSoon()
+  if (type) void freshenChats()
   else void refreshChats()
 }
 

@@ -3,7 +3,7 @@ import type { Message } from '../../conversation/types'
 import { patchChat } from '../list'
 import { mentionOf, setMention } from '../mentions'
 import { dropNotices } from '../notices'
-import { changeChat, outdateChats, refreshChats } from '../refresh'
+import { changeChat, outdateChats, readUpTo, refreshChats } from '../refresh'
 import { app } from '../../core/app'
 import { renderNav } from '../../core/frame/dock'
 import { S } from '../../core/state'
@@ -14,18 +14,11 @@ function mark(
   reached: (message: Message) => boolean,
   fields: Pick<Message, 'delivered' | 'read'>,
 ): void {
-  const changes = (message?: Message | null): message is Message =>
-    !!message &&
+  const changes = (message: Message): boolean =>
     message.sender_id === S.me?.id &&
     message.id > 0 &&
     reached(message) &&
     !(fields.read ? message.read : message.delivered)
-  outdateChats()
-  const last = S.chats.find(chat => chat.id === chatId)?.last_message
-  if (changes(last)) {
-    Object.assign(last, fields)
-    patchChat(chatId)
-  }
   void app.changed(chatId, message => (changes(message) ? { ...message, ...fields } : message))
 }
 
@@ -47,9 +40,8 @@ export function readElsewhere({ chat_id, message_id }: { chat_id: number; messag
     setMention(chat_id, 0)
     patchChat(chat_id)
   }
-  const chat = S.chats.find(one => one.id === chat_id)
-  // What lies above that message only the server can count.
-  if (chat?.unread || chat?.marked_unread) void refreshChats()
+  if (message_id) void readUpTo(chat_id, message_id)
+  else void refreshChats()
 }
 
 export function markedElsewhere({ chat_id, on }: { chat_id: number; on: boolean }): void {

@@ -66,7 +66,6 @@ export function gone({ id }: { id: number }): void {
 
 export function selfDestroyed({ id, ids }: { id: number; ids: number[] }): void {
   void app.purgeMessages(id, ids)
-  void refreshChats()
 }
 
 export function chatPhotographed({ by }: { by: string }): void {

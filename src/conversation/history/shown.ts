@@ -28,8 +28,11 @@ export function show(next: View | undefined): void {
 /** What the user has deleted here. The history keeps it until the server tells that it is gone, but nobody sees it. */
 export const deleting = new Set<number>()
 
-const isUnread = ({ id, sender_id, type }: Message, read: number): boolean =>
-  id > read && sender_id !== S.me?.id && type !== 'service'
+/** Nobody is called for a line such as "Sara joined", or about a call that one took or refused. */
+export const isNews = ({ sender_id, type, text }: Message): boolean =>
+  sender_id !== S.me?.id && type !== 'service' && (type !== 'call' || /missed(-cancelled)?$/.test(text ?? ''))
+
+export const isUnread = (message: Message, read: number): boolean => message.id > read && isNews(message)
 
 type Gap = [above: number, below: number]
 

@@ -15,7 +15,7 @@ beforeEach(() => {
     sections: Object.fromEntries(['home', 'store', 'wallet', 'guide', 'support'].map(tab => [tab, { draw: vi.fn() }])),
   })
   announce({ sections: { admin: { draw: vi.fn(), anyArea: true }, chats: { draw: vi.fn(), anyArea: true } } })
-  play(app, { refreshChats: async () => undefined, stopChatAudio: vi.fn() })
+  play(app, { freshenChats: async () => undefined, stopChatAudio: vi.fn() })
   document
     .querySelector('#app')!
     .replaceChildren(...['annBar', 'mainView', 'nav'].map(id => Object.assign(document.createElement('div'), { id })))

@@ -11,7 +11,7 @@ const person = { id: 1, public_id: 1, username: 'a', display_name: 'a', role: 'u
 
 beforeEach(() => {
   forgetAnnounced()
-  play(app, { refreshChats: async () => undefined, stopChatAudio: vi.fn() })
+  play(app, { freshenChats: async () => undefined, stopChatAudio: vi.fn() })
   announce({ sections: { home: { draw: vi.fn() }, store: { draw: vi.fn() } } })
   document
     .querySelector('#app')!

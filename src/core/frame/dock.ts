@@ -111,7 +111,7 @@ export function enterChatArea(): void {
   if (S.guest) return guestGateView(view, 'chat')
   if (sectionMaintained('chat')) return renderMaintenance(view, 'گفتگوها')
   draw('chats', view)
-  app.refreshChats().catch(reason => console.warn('[chats]', reason))
+  app.freshenChats().catch(reason => console.warn('[chats]', reason))
   if (!deviceMemory.get('contacts_synced'))
     setTimeout(
       () =>

@@ -1,0 +1,22 @@
+// How a chat ends, as far as this device knows.
+import { heldOf } from './device'
+import { placeOf, rangeAt } from './known'
+import { isUnread } from './shown'
+import type { Message } from '../types'
+
+/** A chat's newest message, null in an empty one, and how many after `read` wait for their reader; nothing where some may be missing here. */
+export async function endOf(chatId: number, read: number): Promise<{ last?: Message | null; unread?: number }> {
+  const {
+    live = -1,
+    thread: { list, whole },
+  } = await heldOf(chatId)
+  const [begins = Infinity] = rangeAt(whole, live) ?? []
+  const last = list[list.length - 1]
+  return {
+    last: last && last.id >= begins ? last : begins ? undefined : null,
+    unread:
+      begins > read + 1
+        ? undefined
+        : list.slice(placeOf(list, read + 1)).filter(message => isUnread(message, read)).length,
+  }
+}
