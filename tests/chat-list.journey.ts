@@ -121,14 +121,9 @@ test("without a network a chat's menu says so; a double tap makes one group, who
   const chat = await chatOf(ann, ben)
   const { page } = ann
   const notice = page.locator('.toast')
-  /** Right after its opening a menu takes no choice. */
-  const choose = async (words: string): Promise<void> => {
-    await page.waitForTimeout(500)
-    await page.getByRole('menuitem', { name: words }).click()
-  }
   await page.context().setOffline(true)
   await page.locator(`#chatList [data-chat="${chat}"]`).click({ button: 'right' })
-  await choose('سنجاق گفتگو')
+  await page.getByRole('menuitem', { name: 'سنجاق گفتگو' }).click()
   await expect(notice).toHaveText('اتصال به سرور برقرار نشد')
   await page.context().setOffline(false)
 

@@ -15,8 +15,6 @@ test('the choice of language outlasts restarts, also without a network, and the 
   const choose = async (language: string): Promise<void> => {
     await page.evaluate(() => vesk.switchTab('profile'))
     await page.getByRole('button', { name: 'زبان / Language' }).click()
-    // A menu doesn't take the second tap of a double one.
-    await page.waitForTimeout(500)
     await page.getByRole('menuitem', { name: language }).click()
   }
   const notice = async (): Promise<string | undefined> => {

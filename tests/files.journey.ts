@@ -290,8 +290,6 @@ test('without a network an album waits in its place with its words below it, and
   await expect.poll(shown, 'also when the chat is opened again').toEqual(all)
 
   await page.locator('.msg .bubble', { hasText: 'همه با هم' }).click({ button: 'right' })
-  // A menu answers only once the finger that opened it may have lifted.
-  await page.waitForTimeout(460)
   await page.getByRole('menuitem', { name: 'برگرداندن به نوار نوشتن' }).click()
   await expect(page.locator('#msgInput')).toHaveValue('همه با هم')
   await server.up()

@@ -125,13 +125,10 @@ test('managers decide who writes, who comes in and who goes; a member finds none
 
   const row = owner.page.locator(`.pf-members [data-member="${member.id}"]`)
   await row.click()
-  // A menu takes no choice while the tap that opened it may still be under way.
-  await owner.page.waitForTimeout(500)
   await owner.page.getByRole('menuitem', { name: 'ارتقا به ادمین' }).click()
   await expect(row).toContainText('ادمین')
   await member.page.locator('#chInfo').click()
   await row.click()
-  await owner.page.waitForTimeout(500)
   await owner.page.getByRole('menuitem', { name: 'اخراج از گفتگو' }).click()
   await expect(row).toHaveCount(0)
   await expect(member.page.locator('#chatView.open, .profile-screen')).toHaveCount(0)

@@ -25,13 +25,12 @@ const say = (page: Page, chat: number, words: string): Promise<boolean> =>
     [chat, words] as const,
   )
 
-/** Opens the message's menu with the mouse. A menu answers only once the finger that opened it may have lifted. */
+/** Opens the message's menu with the mouse. */
 async function menuOf(page: Page, words: string, nth = -1): Promise<void> {
   await row(page, words)
     .nth(nth)
     .locator('.bubble')
     .click({ button: 'right', position: { x: 12, y: 12 } })
-  await page.waitForTimeout(460)
 }
 
 /** Holds a finger on the message until its menu comes. */
@@ -66,7 +65,6 @@ test('a word above hundreds of newer messages is found, and only the device know
   const told: string[] = []
   page.on('request', request => told.push(decodeURIComponent(request.url()) + (request.postData() ?? '')))
   await page.locator('#chMore').click()
-  await page.waitForTimeout(460)
   await pick(page, 'جستجو در گفتگو').click()
   await expect(page.locator('#csInput')).toBeFocused()
   await page.keyboard.type('گلدان')
@@ -114,7 +112,6 @@ test('a message deleted for both is gone everywhere, on both devices, without a 
   for (const { page } of [ann, ben]) await page.evaluate(() => vesk.app.reloadActiveChat())
   await menuOf(ann.page, 'رازِ من', 0)
   await pick(ann.page, 'سنجاق').click()
-  await ann.page.waitForTimeout(460)
   await pick(ann.page, 'سنجاق برای هر دو').click()
   await expect(ben.page.locator('#pinbar')).toContainText('رازِ من')
 
@@ -160,7 +157,6 @@ test('a chat deleted for both leaves nothing on any device, though one was away;
   browser,
   server,
 }) => {
-  test.slow()
   const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
   const chat = await chatOf(ann, ben)
   await say(ann.page, chat, 'رازِ من')
@@ -192,19 +188,18 @@ test('a chat deleted for both leaves nothing on any device, though one was away;
   await expect.poll(async () => (await left(tablet, chat)).messages).toBe(2)
 
   await ann.page.locator('#chMore').click()
-  await ann.page.waitForTimeout(460)
   await pick(ann.page, 'حذف گفتگو').click()
   await ann.page.getByRole('checkbox').check()
   await ann.page.getByRole('button', { name: 'حذف', exact: true }).click()
   await expect(ann.page.locator('.toast')).toContainText('برای هر دو طرف حذف شد')
   expect(await left(ann.page, chat)).toEqual({ messages: 0, files: 0 })
-  await expect.poll(() => left(tablet, chat), { timeout: 20_000 }).toEqual({ messages: 0, files: 0 })
+  await expect.poll(() => left(tablet, chat)).toEqual({ messages: 0, files: 0 })
 
   const again = await ben.context.newPage()
   await again.goto('/')
   await ready(again)
   await again.evaluate(() => vesk.enterChatArea())
-  await expect.poll(() => left(again, chat), { timeout: 20_000 }).toEqual({ messages: 0, files: 0 })
+  await expect.poll(() => left(again, chat)).toEqual({ messages: 0, files: 0 })
   await expect(again.locator('[data-chat]', { hasText: 'پیام‌های ذخیره‌شده' })).toContainText('راستش را بخواهی')
 })
 

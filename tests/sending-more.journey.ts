@@ -65,13 +65,11 @@ test('a sticker is picked, and who gets it finds its pack, keeps it and answers 
   await expect(thread(ben.page)).toHaveCount(4)
   await ann.page.getByRole('tab', { name: 'استیکر' }).click()
   await button(ann.page, 'مدیریتِ پک‌ها').click()
-  await ann.page.waitForTimeout(300)
   await button(ann.page, 'پایین').first().click()
   await expect(ann.page.locator('.pack-rows .row-title').first()).toHaveText('چایخانه')
 
   await ben.page.locator('.sticker-picture').nth(1).click()
   await expect(ben.page.getByRole('heading', { name: 'چایخانه' })).toBeVisible()
-  await ben.page.waitForTimeout(300)
   await button(ben.page, '⭐ ذخیره در «استیکرهای من»').click()
   await expect(button(ben.page, '✓ در «استیکرهای من» هست')).toBeDisabled()
   await ben.page.locator('.pack-grid .st').nth(2).click()
@@ -229,11 +227,7 @@ test('a place and a person are passed on', async ({ browser, server }) => {
   const { me } = (await (await ben.page.request.get('/api/config')).json()) as { me: { phone: string } }
   expect((await ann.page.request.post('/api/contacts', { data: { name: 'بهار', phone: me.phone } })).ok()).toBe(true)
   await attach(ann.page, 'مخاطب')
-  const person = ann.page.locator('.sheet button', { hasText: 'بهار' })
-  await person.waitFor()
-  // Sooner it would be the second half of a double tap.
-  await ann.page.waitForTimeout(400)
-  await person.click()
+  await ann.page.locator('.sheet button', { hasText: 'بهار' }).click()
   await open(ben.page, chat)
   await expect(thread(ben.page)).toContainText(['35.7, 51.4', 'بهار'])
 })

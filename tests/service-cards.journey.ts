@@ -64,8 +64,6 @@ test('three years of music cost to the Toman what the sheet says; a lost answer 
   expect(await balance(page)).toBe(2_134_000)
   const row = page.locator(`[data-order="${made[0]!.id}"]`)
   await row.waitFor()
-  // Nobody reads and taps while the sheet still rises: such a click counts as the second half of a double tap.
-  await page.waitForTimeout(400)
   await row.click()
 
   await page.locator('[data-order-page] textarea').fill('کِی آماده است؟')

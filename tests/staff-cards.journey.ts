@@ -26,8 +26,6 @@ test('a pasted code is delivered at once, copied as it is, and burned once its b
   await openCards(page)
   await cards(page).filter({ hasText: 'گیفت‌کارتِ بازی' }).locator('[data-edit]').click()
   await page.locator('[data-option="obig"] [data-edit]').click()
-  // A tap right after the sheet has come counts as the second half of the one before.
-  await page.waitForTimeout(400)
   await page.locator('[data-codes]').click()
   await page.locator('#poolCodes').fill('GAME-7Q2X:41\nGAME-ZZ90\nGAME-7Q2X:41')
   await page.getByRole('button', { name: 'افزودن به موجودی' }).click()
@@ -62,13 +60,10 @@ test('a pasted code is delivered at once, copied as it is, and burned once its b
     await page.waitForTimeout(400)
   }
   await page.getByRole('button', { name: 'سفارش‌های خدمات صفِ تحویل' }).click()
-  // A new sheet takes no tap that comes sooner than a person's.
-  await page.waitForTimeout(400)
   await page.getByRole('button', { name: /^تحویل‌شده/ }).click()
   const order = page.locator('[data-order]', { hasText: username })
   await expect(order).toContainText('مشتری دیده')
   await order.getByRole('button', { name: 'بازگشتِ پول' }).click()
-  await page.waitForTimeout(400)
   await page.getByRole('button', { name: 'کد کار نکرد' }).click()
   await expect(page.locator('.adm-warn')).toContainText('کدها سوزانده می‌شوند')
   await page.getByRole('button', { name: 'برگرداندنِ پول' }).click()

@@ -108,8 +108,6 @@ test('a top-up without a receipt is approved only by a second yes, and once; a r
   await approve.click()
   await question.getByRole('button', { name: 'تأیید و شارژ' }).click()
   await expect(question).toContainText('هیچ رسیدی ندارد')
-  // Sooner it would be the second half of a double tap on the first question.
-  await staff.waitForTimeout(400)
   await question.getByRole('button', { name: 'بدونِ رسید تأیید کن' }).dblclick()
   await expect(mina.locator('.balance-figure').first()).toHaveText('۱۰۰,۰۰۰ تومان')
   expect(asked).toEqual(

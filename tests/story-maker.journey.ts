@@ -24,8 +24,6 @@ async function author(browser: Browser, server: OwnServer, username = 'mina'): P
 
 async function menu(page: Page): Promise<void> {
   await page.locator('#myStory .story-tap').dispatchEvent('contextmenu')
-  // A menu doesn't take the second tap of a double one.
-  await page.waitForTimeout(500)
   await page.getByRole('menuitem', { name: 'استوریِ جدید' }).tap()
   await page.waitForTimeout(500)
 }
@@ -233,7 +231,6 @@ test('Back keeps the words being written and asks before it throws a story away;
   await page.goBack()
   // Nor does a question.
   await expect(page.getByRole('alertdialog')).toBeVisible()
-  await page.waitForTimeout(500)
   await page.getByRole('button', { name: 'انصراف' }).tap()
   await drag(page, await middle(), [frame.x + frame.width / 2, frame.y + frame.height - 50])
   await expect(words).toHaveCount(0)

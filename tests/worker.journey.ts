@@ -99,7 +99,6 @@ test('of a locked app a notice says only that something has come; its tap leads 
   browser,
   server,
 }) => {
-  test.slow()
   const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
   const chat = await chatOf(ben, ann)
   const { page } = ann
