@@ -43,6 +43,10 @@ async function showRow(page: Page): Promise<void> {
   await expect(page.locator('#myStory')).toBeVisible()
 }
 
+/** The story doesn't give way to the next one, however long what follows takes. */
+const hold = (page: Page): Promise<void> =>
+  page.locator('#storyViewer').getByRole('button', { name: 'توقف/پخش' }).click()
+
 const menuOf = async (page: Page, item: string): Promise<void> => {
   await page.locator('#storyViewer').getByRole('button', { name: 'بیشتر' }).click()
   await page.getByRole('menuitem', { name: item }).click()
@@ -82,6 +86,7 @@ test('close friends see a green ring and answer; only the author reads who saw, 
   await expect(circleOn(other.page)).toHaveCount(0)
   await expect(circle).toHaveClass(/unseen close/)
   await circle.click()
+  await hold(friend.page)
 
   const viewer = friend.page.locator('#storyViewer')
   const sent = viewer.getByRole('status').filter({ hasText: /ارسال شد|جوابت رفت/ })
@@ -112,6 +117,7 @@ test('close friends see a green ring and answer; only the author reads who saw, 
 
   await showRow(owner.page)
   await owner.page.locator('.story-tap').click()
+  await hold(owner.page)
   const own = owner.page.locator('#storyViewer')
   const seen = own.getByRole('dialog', { name: 'بازدید‌کننده‌ها' })
   await own.getByText('۱ پاسخ — ببین').click()
