@@ -86,13 +86,14 @@ function codesFor({ item_id, option_id, fields }: StoredOrder): StoredCode[] | u
 }
 
 function staffView(order: StoredOrder): object {
-  const { username, display_name } = accountOf(order.user_id) ?? {}
+  const { username, display_name, closed } = accountOf(order.user_id) ?? {}
   const card = cardOf(order.item_id)
   const option = card?.options.find(({ id }) => id === order.option_id)
   return {
     ...order,
     username,
     display_name,
+    closed: !!closed,
     pool: codesFor(order)?.length,
     ...(card && option?.usd && { usd: option.usd, fee_usd: pricingOf(card, shop()).fee }),
   }

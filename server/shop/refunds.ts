@@ -40,6 +40,7 @@ api.get('/admin/services/find', c => {
       status,
       expiry_at,
       user: { id: owner.id, username, display_name },
+      closed: !!owner.closed,
       refundable: isRefundable(service),
       refunded: status === 'refunded',
     },

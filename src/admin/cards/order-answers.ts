@@ -20,6 +20,7 @@ import {
   admSheet,
   admSwitch,
   admSwOn,
+  REACHES_NOBODY,
   type SaveOptions,
 } from '../kit'
 import { landOnce } from '../people/request-keys'
@@ -75,14 +76,14 @@ const WHY = ['این ایمیل قبلاً اشتراک دارد', 'اطلاعا
 
 /** `delivered`: what was bought is taken back as well. */
 export function refundSheet(order: StaffOrder, delivered: boolean): unknown {
-  const { price, delivery, auto, seen_at } = order
+  const { price, delivery, auto, seen_at, closed } = order
   const codes =
     delivered &&
     !!delivery &&
     auto &&
     (seen_at
-      ? ' مشتری کدها را دیده؛ کدها سوزانده می‌شوند و دوباره فروخته نمی‌شوند.'
-      : ' مشتری هنوز کدها را ندیده؛ کدها به موجودی برمی‌گردند.')
+      ? 'مشتری کدها را دیده؛ کدها سوزانده می‌شوند و دوباره فروخته نمی‌شوند.'
+      : 'مشتری هنوز کدها را ندیده؛ کدها به موجودی برمی‌گردند.')
   return answerSheet(order, {
     title: delivered ? 'بازگشتِ پول' : 'ردِ سفارش',
     reopen: () => refundSheet(order, delivered),
@@ -95,7 +96,7 @@ export function refundSheet(order: StaffOrder, delivered: boolean): unknown {
         <span>
           ${fmtToman(price)} به کیف‌پولِ
           <bdi>${admName(order)}</bdi>
-          برمی‌گردد.${codes}
+          برمی‌گردد. ${closed && REACHES_NOBODY} ${codes}
         </span>
       </p>
       <section class="card adm-form">
@@ -104,7 +105,7 @@ export function refundSheet(order: StaffOrder, delivered: boolean): unknown {
     `,
     send: delivered ? 'برگرداندنِ پول' : 'رد و بازگشتِ پول',
     busy: 'در حال انجام…',
-    ok: 'پول به کیف‌پولِ مشتری برگشت ✅',
+    ok: closed ? 'سفارش رد شد ✅' : 'پول به کیف‌پولِ مشتری برگشت ✅',
   })
 }
 

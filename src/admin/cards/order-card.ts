@@ -14,6 +14,8 @@ export interface StaffOrder extends Omit<ServiceOrder, 'notes'> {
   user_id: number
   username?: string
   display_name?: string
+  /** The customer's account is gone. */
+  closed?: boolean
   notes: StaffNote[]
   /** Ready codes that fit this order; absent for what has none. */
   pool?: number | null

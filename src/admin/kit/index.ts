@@ -73,6 +73,6 @@ export {
   type ServerSettings,
 } from './save'
 export { overOthers } from './over-others'
-export { admName, admOpenUser, admUserLink, type AnyUser } from './people'
+export { admName, admOpenUser, admUserLink, REACHES_NOBODY, type AnyUser } from './people'
 export { copyAndSay } from './wiring'
 export { hasTool, openTool, registerTools, type ToolName } from './tools'

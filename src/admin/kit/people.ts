@@ -18,6 +18,9 @@ export function admName(user: AnyUser): string {
   return user.display_name || user.name || (user.username ? `@${user.username}` : 'کاربر')
 }
 
+/** Of money that goes into the wallet of a closed account. */
+export const REACHES_NOBODY = 'این حساب حذف شده و پول به دستِ کسی نمی‌رسد.'
+
 export function admUserLink(user: AnyUser): Markup {
   const named = user.username && (user.display_name || user.name)
   return html`

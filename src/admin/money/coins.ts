@@ -7,6 +7,7 @@ import { SET_IC } from '../../core/ui/icons'
 import { uiConfirm } from '../../core/ui/questions'
 import {
   admB,
+  admDanger,
   admField,
   admFold,
   admMoney,
@@ -48,8 +49,20 @@ const COINS = [
 /** Addresses run left to right inside a Persian sentence. */
 const short = (address?: string): string => (address ? `\u2066…${address.slice(-6)}\u2069` : 'خالی (غیرفعال)')
 
-/** True when no address has changed, or the person knows which does. */
+/** True when the person knows what ends or where money goes from now on. */
 async function sureOf(changed: ServerSettings, now: ServerSettings): Promise<boolean> {
+  const { usd_rate_mode, usd_toman } = { ...now, ...changed }
+  const hasRate = usd_rate_mode === 'auto' || usd_toman !== '0'
+  if (
+    !hasRate &&
+    (changed.usd_rate_mode ?? changed.usd_toman) &&
+    !(await admDanger({
+      title: 'نرخِ دلار خالی بماند؟',
+      body: 'تا نرخی ننویسی، با رمزارز نمی‌شود شارژ کرد و گزینه‌های دلاری در فروشگاه دیده نمی‌شوند.',
+      ok: 'خالی بماند',
+    }))
+  )
+    return false
   const changing = COINS.map(([cur]) => cur).filter(cur => changed[cur] !== undefined)
   const coins = changing.join(' و ')
   if (!changing.length) return true

@@ -130,6 +130,20 @@ test('coins: only what changed is asked about, an empty address ends its coin, a
   expect(sent[0]![1]).toEqual({ crypto_wallets: JSON.stringify([wallet('USDT', 'BEP20')]) })
 })
 
+test('an emptied dollar rate is asked about where nothing takes its place', async () => {
+  for (const [usd_rate_mode, question] of [
+    ['manual', 'نرخِ دلار خالی بماند؟'],
+    ['auto', undefined],
+  ]) {
+    server['/pay/info'] = { usd_rate_mode, usd_toman_manual: 98_000, usd_toman_auto: 99_000, usd_toman: 98_000 }
+    await adminCryptoSheet()
+    await type('#cuRate', '')
+    await save()
+    if (question) expect([await reply(false), sent]).toEqual([expect.stringContaining(question), []])
+  }
+  expect(sent).toEqual([['/admin/settings', { usd_toman: '0' }]])
+})
+
 test('without an answer there is no form that could save defaults', async () => {
   server['/pay/info'] = refusal('خاموش', 503)
   for (const open of [adminPaySheet, adminCryptoSheet, adminRewardSheet]) {
@@ -186,6 +200,14 @@ test('a refund reaches only the service that stands on screen', async () => {
     expect.stringContaining('۵۰,۰۰۰ تومان') as string,
     null,
   ])
+})
+
+test('a refund for a closed account doesn’t say that anybody gets the money', async () => {
+  server['/admin/services/find?q=42'] = { service: { ...found, closed: true } }
+  adminRefundSheet('42')
+  await settle(350)
+  await tap('.adm-primary')
+  expect(await reply(false)).toContain('پول به دستِ کسی نمی‌رسد')
 })
 
 test('what was given back once is closed, and says why', async () => {

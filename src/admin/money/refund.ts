@@ -16,6 +16,7 @@ import {
   admSave,
   admSheet,
   admUserLink,
+  REACHES_NOBODY,
   normDigits,
   type AnyUser,
 } from '../kit'
@@ -29,6 +30,8 @@ export interface FoundService {
   gb: number
   days: number
   price: number
+  /** The owner's account is gone. */
+  closed?: boolean
   refundable: boolean
   refunded: boolean
   status: string
@@ -148,7 +151,7 @@ export function adminRefundSheet(words = ''): void {
             if (amount > service.price) throw admErr('مبلغ باید بیشتر از صفر و حداکثر برابرِ مبلغِ خرید باشد')
             const sure = await admDanger({
               title: `${admFaGroup(amount || service.price)} تومان به کیف‌پول ${admName(service.user)} برگردد؟`,
-              body: `کانفیگِ ${service.email} غیرفعال می‌شود. برنمی‌گردد.`,
+              body: `${service.closed ? `${REACHES_NOBODY} ` : ''}کانفیگِ ${service.email} غیرفعال می‌شود. برنمی‌گردد.`,
               ok: 'بازگشت وجه',
             })
             if (!sure) return false
