@@ -3,7 +3,7 @@ import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { html } from '../../core/markup'
 import { api, ApiError } from '../../core/net/api'
-import { admListEvents } from '../kit'
+import { admListEvents, admRenew } from '../kit'
 import { save, settle, type } from '../kit/kit.fixture'
 import { admDcLine, admDiscountForm } from './discounts'
 import { adminManualConfigSheet } from './manual-config'
@@ -241,7 +241,7 @@ test('a discount code', async () => {
   ])
   admDiscountForm()
   type('#dcCode', 'yalda ۲۰-x')
-  expect($<HTMLInputElement>('#dcCode')!.value).toBe('YALDA-X')
+  expect($<HTMLInputElement>('#dcCode')!.value).toBe('YALDA20-X')
   type('#dcPct', '20')
   $('#dcDays [data-k="own"]')!.click()
   expect(await save()).toContain('روزِ اعتبار')
@@ -251,7 +251,7 @@ test('a discount code', async () => {
     [
       [
         '/admin/discounts',
-        { code: 'YALDA-X', kind: 'percent', value: 20, max_uses: 0, expires_days: 5, per_user_once: true },
+        { code: 'YALDA20-X', kind: 'percent', value: 20, max_uses: 0, expires_days: 5, per_user_once: true },
       ],
     ],
   ])
@@ -290,6 +290,12 @@ test('panels tell their state; a server’s hint may only stress words', async (
   })
   await adminPanelsSheet()
   expect($('[data-status]')!.textContent).toContain('۰ وصل · ۱ قطع')
+  answers({ '/admin/panels': { panels: [PANEL] }, '/admin/panels/4/test': { ok: true, inbounds: 8, enabled: 7 } })
+  $('[data-test]')!.click()
+  await settle()
+  // A colleague's change is shown, and what the test has answered stays.
+  await admRenew()
+  expect($('.adm-result.good')!.textContent).toContain('۸ ورودی (۷ فعال)')
 })
 
 test('a panel’s secrets: none is needed to keep the old one, a new panel needs what its kind asks for', async () => {

@@ -23,6 +23,7 @@ import {
   admSheet,
   admSwitch,
   admSwOn,
+  normDigits,
   type AdminSheetSpec,
 } from '../kit'
 
@@ -238,7 +239,9 @@ export function admDiscountForm(): void {
       const code = $<HTMLInputElement>('#dcCode', panel)!
       const button = $<HTMLButtonElement>('.adm-primary', panel)!
       code.oninput = () => {
-        const clean = code.value.toUpperCase().replace(/[^A-Z0-9_-]/g, '')
+        const clean = normDigits(code.value)
+          .toUpperCase()
+          .replace(/[^A-Z0-9_-]/g, '')
         if (clean !== code.value) code.value = clean
       }
       $('#dcKind', panel)!.addEventListener('adm-change', () => {

@@ -48,7 +48,14 @@ function statusLine(panels: VpnPanel[], live?: PanelLive[]): { words: string; do
   }
 }
 
-function card(panel: VpnPanel, { status, expiring = 0 }: Partial<PanelLive> = {}): Markup {
+/** What a test has answered, and whether that is good. */
+type Tested = readonly [words: string, tone?: string]
+
+function card(
+  panel: VpnPanel,
+  { status, expiring = 0 }: Partial<PanelLive> = {},
+  [words, tone = '']: Tested = [''],
+): Markup {
   const { id, name, active, manual_only, clients, type, service_type } = panel
   const state = active ? admPanelState(status) : { tone: '', words: 'غیرفعال' }
   return html`
@@ -74,7 +81,7 @@ function card(panel: VpnPanel, { status, expiring = 0 }: Partial<PanelLive> = {}
           <p class="adm-item-l bad" dir="auto">${status.error.slice(0, 120)}</p>
         `
       }
-      <p class="adm-result" role="status"></p>
+      <p class="adm-result ${tone}" role="status">${words}</p>
       <div class="buttons">
         <button type="button" class="button soft" data-test>آزمایش اتصال</button>
         <button type="button" class="button" data-edit>ویرایش</button>
@@ -87,15 +94,7 @@ function card(panel: VpnPanel, { status, expiring = 0 }: Partial<PanelLive> = {}
 const whyUnseen = (failure: unknown): string =>
   outcomeOpen(failure) ? 'جوابی نرسید — دوباره امتحان کن' : whyFailed(failure)
 
-async function test(button: HTMLButtonElement, id: string): Promise<void> {
-  const line = $('.adm-result', button.closest('[data-panel]')!)!
-  if (button.disabled) return
-  const say = (words: string, tone = ''): void => {
-    line.className = `adm-result ${tone}`
-    line.textContent = words
-  }
-  button.disabled = true
-  say('در حال آزمایش…')
+async function test(id: number): Promise<Tested> {
   try {
     const {
       ok,
@@ -106,12 +105,12 @@ async function test(button: HTMLButtonElement, id: string): Promise<void> {
       `/admin/panels/${id}/test`,
       { method: 'POST', body: {} },
     )
-    if (ok) say(`✅ وصل شد · ${faNum(inbounds)} ورودی (${faNum(enabled)} فعال)`, 'good')
-    else say(`❌ وصل نشد: ${error}`, 'bad')
+    return ok
+      ? [`✅ وصل شد · ${faNum(inbounds)} ورودی (${faNum(enabled)} فعال)`, 'good']
+      : [`❌ وصل نشد: ${error}`, 'bad']
   } catch (failure) {
-    say(`❌ ${whyUnseen(failure) || 'آزمایش نشد'}`, 'bad')
+    return [`❌ ${whyUnseen(failure) || 'آزمایش نشد'}`, 'bad']
   }
-  button.disabled = false
 }
 
 export function adminPanelsSheet({ focus }: { focus?: 'status' } = {}): Promise<unknown> {
@@ -125,10 +124,14 @@ export function adminPanelsSheet({ focus }: { focus?: 'status' } = {}): Promise<
     ])
     return { ...answer, live }
   }
+  /** By panel: drawn anew, the sheet still says how its tests went. */
+  const tested = new Map<number, Tested>()
+  let flash = focus === 'status'
   return admLoad(
     'پنل‌های وی‌پی‌ان',
     read,
-    ({ panels, types, live }) => {
+    ({ panels, types, live }, overlay) => {
+      overlay._follows = true
       takePanelTypes(types)
       const { words, down } = statusLine(panels, live)
       return {
@@ -147,6 +150,7 @@ export function adminPanelsSheet({ focus }: { focus?: 'status' } = {}): Promise<
                       card(
                         panel,
                         live?.find(({ id }) => id === panel.id),
+                        tested.get(panel.id),
                       ),
                     )}
                   </div>
@@ -171,14 +175,25 @@ export function adminPanelsSheet({ focus }: { focus?: 'status' } = {}): Promise<
               }
             })
           for (const item of $$('[data-panel]', sheet)) {
-            const id = item.dataset.panel!
+            const id = Number(item.dataset.panel)
             for (const edit of $$('[data-edit]', item))
-              edit.onclick = () => void admOpen(() => panelFormSheet(panels.find(panel => String(panel.id) === id)))
+              edit.onclick = () => void admOpen(() => panelFormSheet(panels.find(panel => panel.id === id)))
+            const line = $('.adm-result', item)!
+            const say = (result: Tested): void => {
+              tested.set(id, result)
+              line.className = `adm-result ${result[1] ?? ''}`
+              line.textContent = result[0]
+            }
             const button = $<HTMLButtonElement>('[data-test]', item)!
-            button.onclick = () => void test(button, id)
+            button.onclick = () =>
+              void busyButton(button, '', async () => {
+                say(['در حال آزمایش…'])
+                say(await test(id))
+              })
           }
           $('.adm-primary', sheet)!.onclick = () => void admOpen(() => panelFormSheet())
-          if (focus) $('[data-status]', sheet)!.classList.add('flash')
+          if (flash) $('[data-status]', sheet)!.classList.add('flash')
+          flash = false
         },
       }
     },
