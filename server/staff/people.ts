@@ -30,7 +30,11 @@ export function setBanned(c: Asked, person: Account, banned: boolean): void {
   if (!!person.banned === banned) return
   person.banned = banned || undefined
   if (banned) endSessionsOf(person.id)
-  note(c, 'admin.user_status', { user: person, target: person.username, text: banned ? 'مسدود شد' : 'از مسدودی درآمد' })
+  note(c, banned ? 'admin.user_ban' : 'admin.user_unban', {
+    user: person,
+    target: person.username,
+    text: banned ? 'مسدود شد' : 'از مسدودی درآمد',
+  })
 }
 
 export function setRole(c: Asked, person: Account, role: Exclude<Role, 'admin'>): void {

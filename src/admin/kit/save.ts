@@ -105,8 +105,9 @@ export async function admSave<Result>(
     addTyped(overlay)
   }
   // In a list each form is saved by itself.
+  const isForm = overlay?._guard || overlay?._words
   const markSaved =
-    overlay && noteForm(overlay, overlay._guard ? overlay : (button.closest('[data-err-scope], .adm-sh-f') ?? overlay))
+    overlay && noteForm(overlay, isForm ? overlay : (button.closest('[data-err-scope], .adm-sh-f') ?? overlay))
   let result: Result | false | undefined
   let failure: unknown
   let failed = false
@@ -135,7 +136,8 @@ export async function admSave<Result>(
   if (result === false) return false
 
   markSaved?.()
-  forgetWords(overlay)
+  // What was typed during the save isn't saved.
+  if (!admIsDirty(overlay)) forgetWords(overlay)
   const { ok = 'ذخیره شد ✅' } = options
   const said = typeof ok === 'function' ? ok(result as Result) : ok
   if (said) toast(said)

@@ -11,6 +11,8 @@ export function admMessageSheet(user: Person): void {
   admSheet({
     title: `پیام به ${admName(user)}`,
     words: `message:${user.id}`,
+    // What is written stays for the next opening.
+    guard: false,
     reopen: () => admMessageSheet(user),
     body: html`
       <p class="adm-note">در گفتگوی خصوصی‌اش، به‌عنوانِ پیامِ پشتیبانی می‌رسد.</p>

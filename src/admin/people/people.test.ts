@@ -11,6 +11,7 @@ import { paintDeleted } from './deleted'
 import { adminUserMenu } from './more-menu'
 import { grantSheet } from './limits-sheets'
 import type { AdminUserDetail, Person } from './records'
+import { admMessageSheet } from './message-sheet'
 import { adminRecoverySheet } from './recovery-requests'
 import { adminReportsSheet } from './reports'
 import { resellerConfigSheet } from './reseller-sheet'
@@ -101,6 +102,28 @@ test('after a lost answer the menu offers what fits the account now', async () =
     true,
     expect.stringContaining('وضعیت را بررسی کن'),
   ])
+})
+
+test('a message outlives a look at somebody else, and what was added while it was being sent', async () => {
+  const field = (): HTMLTextAreaElement => $<HTMLTextAreaElement>('#amText')!
+  admMessageSheet(SARA)
+  await type('#amText', 'سلام')
+  await tap('[data-adm-x]')
+  expect([$('.ui-confirm'), $('.sheet-overlay')]).toEqual([null, null])
+  for (const [left, added] of [
+    ['سلام', 'سلام سارا'],
+    ['سلام سارا', ''],
+    ['', ''],
+  ] as const) {
+    admMessageSheet(SARA)
+    expect(field().value).toBe(left)
+    server['/admin/users/7/message'] = () => {
+      if (added) void type('#amText', added)
+      return {}
+    }
+    if (left) await save()
+  }
+  expect(sent.map(([, body]) => (body as { text: string }).text)).toEqual(['سلام', 'سلام سارا'])
 })
 
 test('a wallet sheet keeps its name for the request until it has landed, and sends nothing without a yes', async () => {

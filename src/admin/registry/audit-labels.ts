@@ -19,6 +19,8 @@ const AUDIT_LABELS = {
   'reseller.request': 'درخواست نمایندگی',
   'reseller.review': 'بررسی درخواست نمایندگی',
   'admin.user_status': 'تغییر وضعیت کاربر',
+  'admin.user_ban': 'مسدود کردن حساب',
+  'admin.user_unban': 'رفع مسدودی حساب',
   'admin.user_role': 'تغییر نقش کاربر',
   'admin.refund': 'بازگشت وجه',
   'admin.broadcast': 'اعلان به کاربران',
