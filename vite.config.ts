@@ -124,13 +124,22 @@ function lastLines(): Plugin {
   }
 }
 
-/** Late rooms come through the app's own loader instead of the bundler's. */
+/** Late rooms come through the app's own loader instead of the bundler's. It is told of each room's own script too, which the bundler names only beside others. */
 function ownLoader(): Plugin {
   let used = false
+  const scripts = new Set<string>()
+  const resolveDependencies = (script: string, others: string[], { hostType }: { hostType: string }): string[] =>
+    hostType === 'js' && scripts.has(script) ? [...new Set([script, ...others])] : others
   return {
     name: 'own-loader',
     enforce: 'pre',
     apply: 'build',
+    config: () => ({ build: { modulePreload: { polyfill: false, resolveDependencies } } }),
+    generateBundle(_, bundle) {
+      for (const chunk of Object.values(bundle))
+        // Of a style alone no script is left.
+        if (chunk.type === 'chunk' && chunk.moduleIds.some(id => !/\.css\b/.test(id))) scripts.add(chunk.fileName)
+    },
     load(id) {
       if (id !== '\0vite/preload-helper.js') return null
       used = true
@@ -217,7 +226,6 @@ export default defineConfig({
     outDir: OUT,
     emptyOutDir: true,
     target: FLOOR,
-    modulePreload: { polyfill: false },
     rolldownOptions: { input: ['index.html', 'desktop-install.html', 'desktop-install-en.html'], output },
   },
   worker: { rolldownOptions: { output } },

@@ -1,5 +1,5 @@
 // Speaks where the app itself can't: on browsers that are too old for it, and when its script fails or doesn't arrive.
-// Written for any browser, so nothing newer than 2009 stands here.
+// Written so that any browser can read it. What came after 2009 is only tried, or stands behind the check that turns the old ones away.
 (function () {
   var agent = navigator.userAgent
   var newer = /iPhone|iPad|iPod/.test(agent) ? 'آیفونت را به iOS 15 یا بالاتر به‌روز کن.'

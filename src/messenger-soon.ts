@@ -4,12 +4,13 @@ import { app, offer, type App } from './core/app'
 import { APP_LINK } from './core/frame/links'
 import { late, roomsWaitFor } from './core/late'
 import { waysIn } from './core/pure/destinations'
+import { MissingFile } from './core/pure/whole-file'
 
 const messenger = late(async () => {
   // What it offers takes the place of what stands below.
   await import('./messenger').catch((reason: unknown) => {
     // The code has loaded but failed to run: this browser can't run it.
-    if (!/import|preload/i.test(String(reason))) dispatchEvent(new Event('vesk:broken'))
+    if (!(reason instanceof MissingFile)) dispatchEvent(new Event('vesk:broken'))
     throw reason
   })
   tellMissed()

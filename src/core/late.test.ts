@@ -3,7 +3,7 @@ import { app } from './app'
 import { $ } from './dom'
 import { late, loadInTurn } from './late'
 import { awaited } from './net/awaited'
-import { cameWhole } from './pure/whole-file'
+import { cameWhole, MissingFile } from './pure/whole-file'
 import { S } from './state'
 import { play } from '../../tests/helpers/others'
 
@@ -127,13 +127,15 @@ test('who came by an invitation finds it again on the page that a new release ma
   vi.resetModules()
   sessionStorage.clear()
   history.replaceState(null, '', '/#join=abc')
-  const [{ late: lateNow, roomsWaitFor }, { app: appNow }] = await Promise.all([import('./late'), import('./app')])
+  const [{ late: lateNow, roomsWaitFor }, { app: appNow }, { MissingFile: Missing }] = await Promise.all([
+    import('./late'),
+    import('./app'),
+    import('./pure/whole-file'),
+  ])
   Object.assign(appNow, { inCall: () => false, voiceRec: {}, videoRec: {}, _uploads: new Map() })
   const reload = vi.spyOn(location, 'reload').mockReturnValue()
   vi.stubGlobal('fetch', async () => new Response('', { status: 404 }))
-  const messenger = lateNow(() =>
-    Promise.reject(new Error('Nothing to import at https://vesk.test/assets/messenger.js')),
-  )
+  const messenger = lateNow(() => Promise.reject(new Missing('/assets/messenger.js', 'offline')))
   roomsWaitFor(messenger)
   history.replaceState(null, '', '/')
   void messenger.bring()
@@ -153,9 +155,7 @@ test.each([
   const asked = vi.fn(async () => new Response('', { status }))
   vi.stubGlobal('fetch', asked)
   const place = document.body.appendChild(document.createElement('main'))
-  const room = late(() =>
-    Promise.reject(new TypeError('Failed to fetch dynamically imported module: https://vesk.test/assets/room.js')),
-  )
+  const room = late(() => Promise.reject(new MissingFile('/assets/room.js', 'offline')))
   room.into(place, () => {
     /* never here */
   })
@@ -165,7 +165,7 @@ test.each([
   await new Promise(resolve => {
     setTimeout(resolve)
   })
-  expect(asked).toHaveBeenCalledWith('https://vesk.test/assets/room.js')
+  expect(asked).toHaveBeenCalledWith('/assets/room.js')
   expect([renew.mock.calls.length, location.search]).toEqual([pages, pages ? '?go=chat' : ''])
   history.replaceState(null, '', '/')
 })

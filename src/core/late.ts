@@ -5,7 +5,7 @@ import { halfDone } from './frame/background-worker'
 import { navHere, navSame, renewPage } from './frame/nav-stack'
 import { fill, type Markup } from './markup'
 import { awaited } from './net/awaited'
-import { filesMovedAt } from './pure/whole-file'
+import { filesMovedAt, MissingFile } from './pure/whole-file'
 import { beginAtHeading } from './ui/focus'
 import { failedState, skeletonRows } from './ui/states'
 import { toast } from './ui/toast'
@@ -147,12 +147,14 @@ const cameFor = /[?&#](?!go=)./.test(location.href) ? location.href : undefined
 
 /** Old browsers never ask again for a script that once didn't come, and a new release takes the old one's scripts away. Then only a new page opens the room. */
 async function unstick(reason: unknown, load: () => Promise<unknown>): Promise<void> {
-  const script = /http\S+/.exec(String(reason))?.[0]
-  const answer = script && (await unlessSilent(fetch(script), PATIENCE_MS).catch(() => undefined))
+  if (!(reason instanceof MissingFile)) return
+  const { address } = reason
+  const answer = await unlessSilent(fetch(address), PATIENCE_MS).catch(() => undefined)
   if (!answer || !(answer.ok || answer.status === 404)) return
   load().catch(() => {
     // Where the app can't run at all, a new page says the same.
-    if ($('#cannotStart') || halfDone() || tabMemory.get(RENEWED) === script || !tabMemory.set(RENEWED, script)) return
+    if ($('#cannotStart') || halfDone() || tabMemory.get(RENEWED) === address || !tabMemory.set(RENEWED, address))
+      return
     renewPage(firstIsHere ? undefined : cameFor)
   })
 }

@@ -75,6 +75,7 @@ test('a page in the server’s place says only that the way is broken', async ()
     return answer
   }
   for (const status of [200, 403]) expect(await said(status, '<html>Log in</html>')).toBeNull()
+  expect(await said(403, 'Forbidden')).toBeNull()
   for (const [status, words] of [
     [403, '{"error":"x"}'],
     [413, '<h1>Too large</h1>'],

@@ -58,13 +58,12 @@ export function post(
       moved()
       if (lengthComputable) onProgress?.((loaded / total) * 100)
     }
-    // The server answers with records. A page comes from a filter or a proxy, and says only that the way is broken; but "too large" stays so.
-    request.onload = () =>
-      resolve(
-        request.status !== 413 && /^\s*</.test(request.responseText)
-          ? null
-          : { status: request.status, text: request.responseText },
-      )
+    request.onload = () => {
+      const { status, responseText: text } = request
+      // The server answers with records, also when it refuses. A page, or a refusal in other words, comes from a filter or a proxy, and says only that the way is broken; but "too large" stays so.
+      const record = status >= 400 && status < 404 ? /^\s*\{/ : /^(?!\s*<)/
+      resolve(status === 413 || record.test(text) ? { status, text } : null)
+    }
     request.onerror = () => resolve(null)
     request.onabort = () => {
       if (signal?.aborted) reject(cancelled())

@@ -152,6 +152,12 @@ test('a server out of reach is being offline, until any answer comes', async () 
   server.mockImplementation(async () => new Response('<h1>Login</h1>', { headers: { 'Content-Type': 'text/html' } }))
   expect(await failure(), "a captive network's page").toMatchObject({ offline: true })
   expect(isOffline()).toBe(true)
+  S.guest = false
+  for (const status of [401, 403]) {
+    answers(status, 'Forbidden')
+    expect(await failure(), "a gateway's few words").toMatchObject({ offline: true })
+  }
+  expect([isOffline(), reload.mock.calls]).toEqual([true, []])
   answers(500)
   await failure()
   expect(isOffline()).toBe(false)

@@ -127,9 +127,14 @@ export async function api<T = unknown>(path: string, options: ApiOptions = {}): 
     if (!answer && isRead && address !== API_ORIGIN) return await api(path, options)
     // The server speaks JSON: a filter's or a captive network's page means that nobody got through.
     if (!answer || (answer.status < 404 && isPage(answer))) throw noAnswer(wait.signal.aborted, slow, sent)
-    netOk()
+    if (answer.ok) netOk()
     const content = answer.status === 204 ? {} : await read(answer, moved).catch(() => undefined)
-    if (!answer.ok) refused(answer.status, content, new Headers(options.headers).has('Authorization'))
+    if (!answer.ok) {
+      // A gateway may refuse in a few words instead of a page.
+      if (content === undefined && answer.status < 404) throw noAnswer(false, slow, sent)
+      netOk()
+      refused(answer.status, content, new Headers(options.headers).has('Authorization'))
+    }
     if (content === undefined) throw new ApiError(SAY.cut, { timeout: true, offline: false })
     learnClock(Date.parse(answer.headers.get('Date') ?? '') / 1000)
     return content as T

@@ -10,9 +10,8 @@ beforeEach(() => {
 
 test('a room’s script runs only once all of its files are here; after a failure the next try asks again', async () => {
   const run = vi.fn(async () => 'room')
-  const open = Object.assign(() => run(), { toString: () => '()=>import(`./room-1.js`)' })
   asked.mockRejectedValue(new TypeError('no network'))
-  await expect(openRoom(open)).rejects.toThrow(/import.*\/assets\/room-1\.js/)
+  await expect(openRoom(run, ['assets/room-1.js'])).rejects.toMatchObject({ address: '/assets/room-1.js' })
   expect(run).not.toHaveBeenCalled()
 
   let come = (_answer: Response): void => {}
@@ -23,7 +22,7 @@ test('a room’s script runs only once all of its files are here; after a failur
           come = resolve
         }),
   )
-  const both = [openRoom(open, ['assets/room-1.js', 'assets/part-1.js']), openRoom(open, ['assets/part-1.js'])]
+  const both = [openRoom(run, ['assets/room-1.js', 'assets/part-1.js']), openRoom(run, ['assets/part-1.js'])]
   await vi.waitFor(() => expect(asked).toHaveBeenCalledWith('/assets/part-1.js', expect.anything()))
   expect(run).not.toHaveBeenCalled()
   come(new Response(LAST_LINE))

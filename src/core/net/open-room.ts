@@ -1,6 +1,6 @@
 // How the built page loads its late rooms. A browser never asks again for a script whose import has failed or hangs, so none is imported before its bytes are here.
 import { heldPaths, shellCaches } from '../pure/held-files'
-import { fetchWhole } from '../pure/whole-file'
+import { fetchWhole, MissingFile } from '../pure/whole-file'
 
 /** The background worker hands these out without a look at the line. */
 const held = navigator.serviceWorker?.controller
@@ -23,13 +23,8 @@ function oneEach(all: Map<string, Promise<unknown>>, path: string, begin: () => 
 }
 
 async function bring(path: string): Promise<void> {
-  if ((await held).has(path)) return
-  try {
-    // The import finds it in the browser's own memory.
-    await fetchWhole(path)
-  } catch {
-    throw new Error(`Nothing to import at ${location.origin}${path}`)
-  }
+  // The import finds it in the browser's own memory.
+  if (!(await held).has(path)) await fetchWhole(path)
 }
 
 async function addStyle(path: string): Promise<unknown> {
@@ -41,22 +36,24 @@ async function addStyle(path: string): Promise<unknown> {
     link.onload = resolve
     link.onerror = () => {
       link.remove()
-      reject(new Error(`Nothing to import at ${link.href}`))
+      reject(new MissingFile(path, 'the style failed'))
     }
   })
 }
 
-/** The bundler names what a room needs, unless that is its script alone. */
+/** The bundler names all that a room needs, its own script first. */
 export async function openRoom<Room>(open: () => Promise<Room>, needed: readonly string[] = []): Promise<Room> {
-  const script = /import\(.\.\/([\w.-]+)/.exec(String(open))?.[1]
-  const paths = [...new Set([...(script ? [`assets/${script}`] : []), ...needed])].map(file => `/${file}`)
+  const paths = needed.map(file => `/${file}`)
   try {
     await Promise.all(paths.map(path => oneEach(files, path, () => bring(path))))
     // All at once, so that they keep their order.
     await Promise.all(
       paths.filter(path => path.endsWith('.css')).map(path => oneEach(styles, path, () => addStyle(path))),
     )
-    return await open()
+    return await open().catch((reason: unknown) => {
+      // Only its words tell a browser that won't ask for the script again from code that fails.
+      throw /import/i.test(String(reason)) ? new MissingFile(paths[0]!, reason) : reason
+    })
   } catch (reason) {
     dispatchEvent(new Event('vite:preloadError'))
     throw reason

@@ -12,10 +12,26 @@ let movedAt = 0
 /** When something last came of any file. On a thin line they wait for each other. */
 export const filesMovedAt = (): number => movedAt
 
+/** A file of the app's own didn't come. That says nothing against this browser, or the app's code. */
+export class MissingFile extends Error {
+  constructor(
+    readonly address: string,
+    reason: unknown,
+  ) {
+    super(`${address} didn't come: ${String(reason)}`)
+  }
+}
+
 /** Fails when two tries have brought nothing of use, or when its signal ends it. */
 export async function fetchWhole(address: string, how: RequestInit = {}): Promise<Response> {
-  // The browser may have kept what the first try brought.
-  return fetchOnce(address, how, SILENT_MS).catch(() => fetchOnce(address, { ...how, cache: 'reload' }, LATE_MS))
+  try {
+    // The browser may have kept what the first try brought.
+    return await fetchOnce(address, how, SILENT_MS).catch(() =>
+      fetchOnce(address, { ...how, cache: 'reload' }, LATE_MS),
+    )
+  } catch (reason) {
+    throw new MissingFile(address, reason)
+  }
 }
 
 async function fetchOnce(address: string, how: RequestInit, patience: number): Promise<Response> {
