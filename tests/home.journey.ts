@@ -8,7 +8,10 @@ test('a guest in a browser taps the globe: an account, a test service, and the w
 }) => {
   await context.grantPermissions(['notifications', 'clipboard-read', 'clipboard-write'])
   await page.addInitScript(() => localStorage.setItem('contacts_synced', '1'))
-  // Cards for newcomers are due meanwhile, and have to wait.
+  // Cards for newcomers are due meanwhile, and have to wait. What comes afterwards is put off.
+  await page.addLocatorHandler(page.locator('.onboard-overlay'), card =>
+    card.getByRole('button', { name: 'بعداً' }).click(),
+  )
   await page.request.post('/_control/mishaps', {
     data: { path: '/api/test-account/claim', kind: 'delay', ms: 2500, times: 1 },
   })

@@ -1,6 +1,6 @@
 import { $$ } from '../dom'
 
-/** Layers that hold back whatever would open by itself. A call counts while it is minimised too. */
+/** Layers that hold back whatever would open by itself. A call counts while it is minimised too, and so does a celebration with the pointer after it. */
 const HOLDING = [
   'onboard-overlay',
   'upd-modal',
@@ -11,6 +11,8 @@ const HOLDING = [
   'callUI',
   'gate-ov',
   'ctxOverlay',
+  'rw-ov',
+  'coach',
 ]
 
 const seen = (layer: HTMLElement): boolean =>

@@ -4,6 +4,7 @@ import { $ } from '../../core/dom'
 import { flowOn } from '../../core/frame/startup-cards'
 import { element, html } from '../../core/markup'
 import { S } from '../../core/state'
+import { screenBusy } from '../../core/ui/screen-busy'
 import { situation } from './switch-state'
 
 const RETRY_MS = 120
@@ -26,6 +27,7 @@ export function homeCoach(
     /* nobody waits */
   },
 ): void {
+  dismissLast()
   if (flowOn('coach')) place(done, TRIES)
   else done()
 }
@@ -36,13 +38,12 @@ function place(done: () => void, tries: number): void {
   const { name, state } = situation()
   // Over a running tunnel the tap would end it, and before the new service is known it leads to the store.
   const connects = name === 'ready' && state === 'idle'
-  if (S.tab === 'home' && box?.width && connects) return point(target!, box, done)
+  if (S.tab === 'home' && box?.width && connects && !screenBusy()) return point(target!, box, done)
   if (tries > 1) setTimeout(() => place(done, tries - 1), RETRY_MS)
   else done()
 }
 
 function point(target: HTMLElement, box: DOMRect, done: () => void): void {
-  dismissLast()
   const [title, line] = app.VPN.supported()
     ? ['حالا VPN رو روشن کن', 'روی کره بزن؛ بهترین سرور خودکار انتخاب می‌شود']
     : ['روی کره بزن تا لینک اشتراکت کپی شود', 'بعد در برنامهٔ VPNات (مثل Streisand یا V2Box) واردش کن']

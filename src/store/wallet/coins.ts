@@ -11,20 +11,15 @@ import { closeSheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { copyToast } from '../../core/ui/copy-toast'
 import { toggleQR } from '../qr-toggle'
-import { whenDecided } from './decided'
+import { sayDecided, whenDecided } from './decided'
 import { receiptSent, RECEIPT_MS, reloadWallet } from './topup-requests'
 import type { TopupRequest } from './wallet-records'
 
 const QR_PX = 190
 const READ_MS = 1400
 
-export function cryptoPaySheet({
-  id,
-  crypto_cur = 'USDT',
-  crypto_net = '',
-  crypto_addr = '',
-  crypto_amount = '',
-}: TopupRequest): void {
+export function cryptoPaySheet(request: TopupRequest): void {
+  const { id, crypto_cur = 'USDT', crypto_net = '', crypto_addr = '', crypto_amount = '' } = request
   const detects = S.payInfo?.crypto_autodetect !== false
   longSheet(
     html`
@@ -108,7 +103,7 @@ export function cryptoPaySheet({
         event.preventDefault()
         void busyButton($('button', form)!, '', () => sendCode(form, id))
       }
-      follow(id, $('.coin-status', panel)!)
+      follow(request, $('.coin-status', panel)!)
     },
   )
 }
@@ -129,14 +124,11 @@ async function sendCode(form: HTMLFormElement, id: number): Promise<void> {
   }
 }
 
-function follow(id: number, status: HTMLElement): void {
-  const say = (words: string, tone: string): void => {
-    status.textContent = words
-    status.classList.add(tone)
-  }
-  whenDecided(id, status, decision => {
-    if (decision !== 'approved') return say('این درخواست لغو شد', 'bad')
-    say('✅ پرداخت دریافت و تأیید شد!', 'good')
+function follow(request: TopupRequest, status: HTMLElement): void {
+  whenDecided(request.id, status, (decision, reason) => {
+    if (decision !== 'approved') return sayDecided(request, decision, reason)
+    status.textContent = '✅ پرداخت دریافت و تأیید شد!'
+    status.classList.add('good')
     setTimeout(() => {
       if (status.isConnected) closeSheet()
       reloadWallet()

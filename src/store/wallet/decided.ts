@@ -16,8 +16,13 @@ const POLL_MS = 8000
 
 type Decision = 'approved' | 'rejected' | 'closed'
 
-/** Asks again and again until `place` is gone, and at once when money has moved. There is one look-out at a time. */
-export function whenDecided(id: number, place: HTMLElement, then: (decision: Decision, reason?: string) => void): void {
+/** Asks again and again until `place` is gone, and at once when money has moved. There is one look-out at a time; `meanwhile` runs with each look that finds it open. */
+export function whenDecided(
+  id: number,
+  place: HTMLElement,
+  then: (decision: Decision, reason?: string) => void,
+  meanwhile?: () => Promise<unknown>,
+): void {
   clearTimeout(S._cpPoll)
   let over = false
   let wasOpen = false
@@ -30,7 +35,10 @@ export function whenDecided(id: number, place: HTMLElement, then: (decision: Dec
     const found = answer && answer.topups?.find(request => request.id === id)
     if (found && isOpen(found)) wasOpen = true
     // A request that is missing from the list was closed only if an earlier list had it.
-    if (!answer || !answer.topups || (found ? isOpen(found) : !wasOpen)) return wait()
+    if (!answer || !answer.topups || (found ? isOpen(found) : !wasOpen)) {
+      await meanwhile?.()
+      return wait()
+    }
     over = true
     S.walletPending = answer.topups.filter(isOpen)
     balanceIs(answer.balance)
@@ -52,48 +60,50 @@ const TITLES: Record<Decision, string> = {
 }
 
 /** Once it is decided, the sheet says so in place of what it asked for. */
-export function followTopup({ id, amount }: TopupRequest, panel: HTMLElement): void {
-  whenDecided(id, panel, (decision, reason) => {
-    const isApproved = decision === 'approved'
-    const isRefused = decision === 'rejected'
-    sheet(
-      html`
-        <div class="renew-head">
-          <span class="empty-art">${isApproved ? I.check : SET_IC.receipt}</span>
-          <h2>${TITLES[decision]}</h2>
-          <p>
-            ${
-              isApproved
-                ? html`
-                    ${fmtToman(amount)} به کیف‌پولت اضافه شد
-                  `
-                : html`
-                    ${
-                      reason &&
-                      html`
-                        <b><bdi translate="yes">${reason}</bdi></b>
-                        <br />
-                      `
-                    }اگر
-                    واریز کرده‌ای، به پشتیبانی پیام بده
-                  `
-            }
-          </p>
-        </div>
-        ${
-          isRefused &&
-          html`
-            <button class="button main wide" data-ask>پیام به پشتیبانی</button>
-          `
-        }
-        <button class="button wide ${!isRefused && 'main'}" data-close>باشه</button>
-      `,
-      done => {
-        $('[data-close]', done)!.onclick = closeSheet
-        const ask = $('[data-ask]', done)
-        if (ask) ask.onclick = () => void newTicketSheet(undefined, outside.words(refusedWords(amount)))
-      },
-    )
-    reloadWallet()
-  })
+export function followTopup(request: TopupRequest, panel: HTMLElement, meanwhile?: () => Promise<unknown>): void {
+  whenDecided(request.id, panel, (decision, reason) => sayDecided(request, decision, reason), meanwhile)
+}
+
+export function sayDecided({ amount }: TopupRequest, decision: Decision, reason?: string): void {
+  const isApproved = decision === 'approved'
+  const isRefused = decision === 'rejected'
+  sheet(
+    html`
+      <div class="renew-head">
+        <span class="empty-art">${isApproved ? I.check : SET_IC.receipt}</span>
+        <h2>${TITLES[decision]}</h2>
+        <p>
+          ${
+            isApproved
+              ? html`
+                  ${fmtToman(amount)} به کیف‌پولت اضافه شد
+                `
+              : html`
+                  ${
+                    reason &&
+                    html`
+                      <b><bdi translate="yes">${reason}</bdi></b>
+                      <br />
+                    `
+                  }اگر
+                  واریز کرده‌ای، به پشتیبانی پیام بده
+                `
+          }
+        </p>
+      </div>
+      ${
+        isRefused &&
+        html`
+          <button class="button main wide" data-ask>پیام به پشتیبانی</button>
+        `
+      }
+      <button class="button wide ${!isRefused && 'main'}" data-close>باشه</button>
+    `,
+    done => {
+      $('[data-close]', done)!.onclick = closeSheet
+      const ask = $('[data-ask]', done)
+      if (ask) ask.onclick = () => void newTicketSheet(undefined, outside.words(refusedWords(amount)))
+    },
+  )
+  reloadWallet()
 }

@@ -53,6 +53,32 @@ const numbered = (number: number, title: string): Markup => html`
   </h3>
 `
 
+/** Draws the card that is paid to. */
+function showCard(box: HTMLElement, card: string, holder?: string): void {
+  fill(
+    box,
+    html`
+      <span class="pay-words">
+        <b class="pay-figure ltr">${card ? faNum(card.replace(/\d{4}(?=\d)/g, '$& ')) : '—'}</b>
+        ${
+          holder &&
+          html`
+            <small><bdi>${holder}</bdi></small>
+          `
+        }
+      </span>
+      ${
+        card &&
+        html`
+          <button class="button small soft">${I.copy}کپیِ شماره کارت</button>
+        `
+      }
+    `,
+  )
+  const copy = $('button', box)
+  if (copy) copy.onclick = () => void copyToast(card, 'شماره کارت کپی شد ✅')
+}
+
 function transferSheet(request: TopupRequest, card: string, holder?: string): void {
   const { id, amount, pay_rial, has_receipt } = request
   longSheet(
@@ -70,23 +96,7 @@ function transferSheet(request: TopupRequest, card: string, holder?: string): vo
         <button class="button small soft" data-copy="sum">${I.copy}کپیِ مبلغ</button>
       </div>
       ${numbered(2, 'به این کارت')}
-      <div class="pay-box">
-        <span class="pay-words">
-          <b class="pay-figure ltr">${card ? faNum(card.replace(/\d{4}(?=\d)/g, '$& ')) : '—'}</b>
-          ${
-            holder &&
-            html`
-              <small><bdi>${holder}</bdi></small>
-            `
-          }
-        </span>
-        ${
-          card &&
-          html`
-            <button class="button small soft" data-copy="card">${I.copy}کپیِ شماره کارت</button>
-          `
-        }
-      </div>
+      <div class="pay-box" data-card></div>
       <p class="store-note">
         💡 چند رقمِ آخرِ مبلغ مخصوصِ همین درخواست است تا واریزت سریع پیدا و تأیید شود — دقیقاً همین عدد را بزن.
       </p>
@@ -113,15 +123,22 @@ function transferSheet(request: TopupRequest, card: string, holder?: string): vo
       </div>
     `,
     panel => {
-      followTopup(request, panel)
+      const box = $('[data-card]', panel)!
+      showCard(box, card, holder)
+      followTopup(request, panel, async () => {
+        const now = await api<PayInfo>('/pay/info').catch(() => undefined)
+        if (!now || foldedCard(now.card) === card || !panel.isConnected) return
+        // Staff have changed it, and nobody watches the old one.
+        card = foldedCard(now.card)
+        showCard(box, card, now.card_name)
+        toast('شمارهٔ کارت عوض شد — به کارتِ تازه واریز کن')
+      })
       const zone = $('.receipt-pick', panel)!
       const error = $('.form-error', panel)!
       const send = $<HTMLButtonElement>('[data-send]', panel)!
       const chosen = receiptPicker(zone, error)
 
       $('[data-copy="sum"]', panel)!.onclick = () => void copyToast(String(pay_rial), 'مبلغ کپی شد ✅')
-      const copyCard = $('[data-copy="card"]', panel)
-      if (copyCard) copyCard.onclick = () => void copyToast(card, 'شماره کارت کپی شد ✅')
 
       const upload = async (photo: File): Promise<void> => {
         const body = new FormData()

@@ -316,6 +316,25 @@ test.each([
   expect($('.sheet')!.textContent!.includes('مبلغ واریز نشده')).toBe(status === 'rejected')
 })
 
+test('a refused payment in coins asks for no coins any more, and says why', async () => {
+  wallet.topups = [coins]
+  await topupReceiptSheet(coins)
+  wallet.topups = [{ ...coins, status: 'rejected', reason: 'مبلغ واریز نشده' }]
+  repaintWallet()
+  await vi.waitFor(() => expect($('.sheet h2')!.textContent).toBe('این درخواستِ شارژ رد شد'))
+  expect($('.sheet')!.textContent).toContain('مبلغ واریز نشده')
+})
+
+test('staff change the card under the open sheet: the new one stands there, and what was typed stays', async () => {
+  wallet.topups = [card]
+  await topupReceiptSheet(card)
+  $<HTMLInputElement>('#receiptCode')!.value = '۱۲۳'
+  answers['GET /pay/info'] = () => ({ card: '5022291011112222', card_name: 'زهرا' })
+  repaintWallet()
+  await vi.waitFor(() => expect($('[data-card]')!.textContent).toContain('۵۰۲۲ ۲۹۱۰ ۱۱۱۱ ۲۲۲۲'))
+  expect($<HTMLInputElement>('#receiptCode')!.value).toBe('۱۲۳')
+})
+
 test('coins that have arrived end the waiting; a closed sheet asks no more', async () => {
   S.tab = 'home'
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
