@@ -6,13 +6,14 @@ import { NOTHING, type Markup } from '../../core/markup'
 import { api, ApiError } from '../../core/net/api'
 import type { StoredCard } from '../../goods/types'
 import { admClose, admListEvents } from '../kit'
-import { settle, type } from '../kit/kit.fixture'
+import { save, settle, type } from '../kit/kit.fixture'
 import { cardEditor } from './card-editor'
 import { adminSvcCardsSheet } from './card-list'
 import type { Catalogue } from './catalogue'
 import { codesSheet } from './code-pool'
 import { deliverySheet } from './delivery'
 import { optionEditor } from './option-editor'
+import { refundSheet } from './order-answers'
 import type { StaffOrder } from './order-card'
 import { adminSvcOrdersSheet } from './order-queue'
 import { shopSettings } from './shop-settings'
@@ -257,6 +258,16 @@ const ORDER = {
   notes: [],
   pool: 3,
 } as unknown as StaffOrder
+
+test.each([
+  [false, 'به کیف‌پولِ @mina برمی‌گردد. مشتری هنوز', 'پول به کیف‌پولِ مشتری برگشت'],
+  [true, 'به کیف‌پولِ @mina برمی‌گردد. این حساب حذف شده و پول به دستِ کسی نمی‌رسد. مشتری هنوز', 'سفارش رد شد'],
+])('a refund whose customer is gone (%s) says who gets the money', async (closed, before, after) => {
+  refundSheet({ ...ORDER, closed, delivery: 'کد', auto: true }, true)
+  expect($('.adm-warn')!.textContent.replace(/\s+/g, ' ')).toContain(before)
+  await save()
+  expect($('.toast')!.textContent).toBe(after)
+})
 
 test('a half-written delivery waits for the next opening, unless the order was delivered meanwhile', async () => {
   const words = (): string => $<HTMLInputElement>('#dlText')!.value
