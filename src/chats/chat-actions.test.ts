@@ -189,5 +189,5 @@ test('a chat that an earlier tap has deleted for both closes, and nothing of it 
   expect([await deleteForAll(1), closeChat.mock.calls, forgetChatHistory.mock.calls]).toEqual([false, [], []])
   answers = { 1: 'gone' }
   expect([await deleteForAll(1), S.activeChat, S.chats]).toEqual([true, null, []])
-  expect(forgetChatHistory).toHaveBeenCalledWith(1)
+  expect(forgetChatHistory).toHaveBeenCalledWith(1, { over: true })
 })

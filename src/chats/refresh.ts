@@ -260,7 +260,7 @@ export function unlist(id: number): void {
 export async function endChat(id: number): Promise<void> {
   dropChat(id)
   void refreshChats()
-  await app.forgetChatHistory(id)
+  await app.forgetChatHistory(id, { over: true })
   // Its page, and what was to be sent there later.
   for (const copy of ['', '/scheduled']) await offDel('kv', ck(`/chats/${id}${copy}`))
 }

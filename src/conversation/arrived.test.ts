@@ -6,6 +6,7 @@ import { ask, confirmedByList, heldOf } from './history/device'
 import { openAll, showChat, showMessage, showOlder, tryAgainToOpen } from './history/view'
 import { markRead } from './read-receipts'
 import { differences } from './history/compare.fixture'
+import { forgetChatHistory } from './purge'
 import { openTestChat, said } from './rows/rows.fixture'
 import { appendMsg } from './thread'
 import type { Message } from './types'
@@ -454,4 +455,17 @@ test('looking for old messages says nothing of those that are yet to come', asyn
   server = [inChat(theirs(2)), inChat(theirs(3))]
   await ask(chatId(), { before: Number.MAX_SAFE_INTEGER })
   expect((await heldOf(chatId())).thread.whole).toEqual([[0, 3]])
+})
+
+test('whoever is back in a group that was over for them finds its whole history', async () => {
+  server = Array.from({ length: 70 }, (_, at) => inChat(theirs(at + 501)))
+  S.chats[0]!.last_message = server.at(-1)!
+  await ask(chatId())
+  await showChat(chatId())
+  await forgetChatHistory(chatId(), { over: true })
+  expect(S.messages).toEqual([])
+  expect(await showChat(chatId()), 'the server is asked').toBe(false)
+  await ask(chatId())
+  await showOlder()
+  expect(S.messages.length).toBe(70)
 })

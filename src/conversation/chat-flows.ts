@@ -57,7 +57,7 @@ export async function clearHistoryFlow(chat: Chat, told = 'تاریخچه پاک
   // What is written once it is cleared stays, however late the answer comes.
   const upTo = await newestKnown(chat.id)
   if (!(await guard(clear, 'پاک نشد — دوباره امتحان کن'))) return false
-  await forgetChatHistory(chat.id, upTo)
+  await forgetChatHistory(chat.id, { upTo })
   void app.refreshChats()
   toast(told)
   return true

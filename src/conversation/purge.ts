@@ -1,6 +1,6 @@
 // Messages that are gone for good: from the screen, from memory and from the device.
 import { deletions } from './deletions'
-import { heldChats, heldOf, learned, storedThread } from './history/device'
+import { forgetThread, heldChats, heldOf, learned, storedThread } from './history/device'
 import { without } from './history/known'
 import { forgetPins } from './pins'
 import { toggleSelect } from './selection'
@@ -49,13 +49,17 @@ export async function newestKnown(chatId: number): Promise<number> {
   return Math.max(live, list[list.length - 1]?.id ?? 0)
 }
 
-/** The chat's whole history was cleared, up to a message if that is given. What is still unsent stays. */
-export async function forgetChatHistory(chatId: number, upTo?: number): Promise<void> {
+/** The chat's whole history was cleared, up to a message if that is given, or the chat itself is `over`. What is still unsent stays. */
+export async function forgetChatHistory(
+  chatId: number,
+  { upTo, over }: { upTo?: number; over?: boolean } = {},
+): Promise<void> {
   const to = upTo ?? (await newestKnown(chatId))
   const gone = (await heldOf(chatId)).thread.list.filter(({ id }) => id <= to)
   const pins = S.activeChat?.id === chatId ? (S.pinIds ?? []) : []
   await purgeMessages(chatId, [...gone.map(({ id }) => id), ...pins])
   await learned(chatId, { from: 0, to, list: [] })
+  if (over) await forgetThread(chatId)
   await dropFiles(gone)
 }
 
