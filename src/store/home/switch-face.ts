@@ -12,8 +12,7 @@ import { globeHtml } from './globe'
 import { quotaOf, serviceName } from '../records'
 import type { Situation } from './situation'
 import { held, liveFigures, situation, tunnel, type Tunnel } from './switch-state'
-import { rowOf } from './switch-table'
-import { exitFlag, forgetExit } from './tunnel-words'
+import { exitFlag, rowOf } from './switch-table'
 
 export function switchHtml(): Markup {
   return html`
@@ -67,7 +66,6 @@ export function paint(root: HTMLElement, given?: Tunnel): void {
     power.dataset.state = state
     if (state === 'connected') turnWorld(power)
   }
-  if (state !== 'connected' && state !== 'connecting') forgetExit()
   const { tone, does, status, second, third, card } = rowOf(at, now)
   if (power.dataset.tone !== tone) power.dataset.tone = tone
   power.classList.toggle('is-fetching', !!held.fetching)

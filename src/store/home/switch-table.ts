@@ -3,6 +3,8 @@ import { app } from '../../core/app'
 import { IS_EN } from '../../core/build'
 import { html, NOTHING, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
+import { icon } from '../../core/ui/icons'
+import { wordsLine } from '../../core/ui/words-line'
 import { whyOver } from './connect-links'
 import {
   elsewhereCard,
@@ -17,9 +19,8 @@ import {
 } from './quota-card'
 import type { Situation } from './situation'
 import { held, liveFigures, type Tunnel } from './switch-state'
-import { connected, connecting, statusText } from './tunnel-words'
 
-export interface Words {
+interface Words {
   status: string
   second?: Markup | string | undefined
   third?: Markup | string
@@ -37,6 +38,7 @@ interface Row extends Words {
 
 const CONNECT = IS_EN ? 'Connect' : 'اتصال'
 const TO_STORE = { tap: 'store', does: 'خرید سرویس' } as const
+const OVER = { ...TO_STORE, status: 'تمام شد' }
 
 /** How long the switch says that the link was copied. */
 const COPIED_MS = 4000
@@ -62,9 +64,7 @@ function quota({ service, next }: Situation): Markup {
   return live === undefined ? quotaSkeleton() : quotaHtml(service!, live, !!next)
 }
 
-type Fill = (at: Situation, now: Tunnel | undefined) => Row
-
-const ROWS: Record<Situation['name'], Fill> = {
+const ROWS: Record<Situation['name'], (at: Situation, now: Tunnel | undefined) => Row> = {
   guest: ({ engine }) => {
     const [status, does, title, line] = engine
       ? ['متصل شو', CONNECT, 'اینترنتِ آزاد، با یک لمس', 'ثبت‌نام چند ثانیه است — بعدش مستقیم وصل می‌شوی']
@@ -90,18 +90,8 @@ const ROWS: Record<Situation['name'], Fill> = {
     does: 'چند لحظه…',
     card: quotaSkeleton(),
   }),
-  empty: () => ({
-    ...TO_STORE,
-    status: 'خرید سرویس',
-    second: 'برای وصل شدن یک سرویس لازم داری',
-    card: emptyCard(),
-  }),
-  unpicked: () => ({
-    status: 'انتخاب سرویس',
-    tap: 'ask',
-    does: 'انتخاب سرویس',
-    card: unpickedCard(),
-  }),
+  empty: () => ({ ...TO_STORE, status: 'خرید سرویس', second: 'برای وصل شدن یک سرویس لازم داری', card: emptyCard() }),
+  unpicked: () => ({ status: 'انتخاب سرویس', tap: 'ask', does: 'انتخاب سرویس', card: unpickedCard() }),
   ready: (at, now) => ({ ...onward(at, now), card: quota(at) }),
   // Switched off is not used up: nobody should pay for a renewal to get it back.
   paused: at => ({
@@ -111,21 +101,15 @@ const ROWS: Record<Situation['name'], Fill> = {
     does: 'کانفیگ‌های من',
     card: quota(at),
   }),
-  testOver: ({ service }) => ({ ...TO_STORE, status: 'تمام شد', second: whyOver(service), card: endedCard(service) }),
+  testOver: ({ service }) => ({ ...OVER, second: whyOver(service), card: endedCard(service) }),
   over: at => ({
-    ...TO_STORE,
-    status: 'تمام شد',
+    ...OVER,
     second: 'این سرویس تمام شده — تمدیدش کن',
     card: liveFigures(at.service!.id) ? quota(at) : endedCard(at.service),
   }),
   outgrown: (at, now) => ({ ...onward(at, now), card: replacedCard(at.next) }),
-  replaced: ({ service, next }) => ({
-    ...TO_STORE,
-    status: 'تمام شد',
-    second: whyOver(service),
-    card: replacedCard(next),
-  }),
-  gone: () => ({ ...TO_STORE, status: 'تمام شد', second: whyOver(undefined), card: goneCard() }),
+  replaced: ({ service, next }) => ({ ...OVER, second: whyOver(service), card: replacedCard(next) }),
+  gone: () => ({ ...OVER, second: whyOver(undefined), card: goneCard() }),
   elsewhere: (at, now) => ({ ...onward(at, now), card: elsewhereCard() }),
 }
 
@@ -133,9 +117,69 @@ const ROWS: Record<Situation['name'], Fill> = {
 export function rowOf(at: Situation, now: Tunnel | undefined): Row & { tone: string } {
   const row = ROWS[at.name](at, now)
   const tone = (at.engine && now && app.vpnStatusLine(now).tone) || ''
-  if (at.state !== 'connected' && at.state !== 'connecting') return { ...row, tone: at.state === 'idle' ? tone : '' }
+  if (at.state !== 'connected' && at.state !== 'connecting') {
+    lastName = lastFlag = ''
+    return { ...row, tone: at.state === 'idle' ? tone : '' }
+  }
   const end = { tap: 'end', does: at.state === 'connected' ? 'قطعِ اتصال' : 'لغوِ اتصال' } as const
   // Whatever the engine still hopes: the service under its tunnel is over, and only a tap ends the tunnel.
   if (at.isOver) return { ...row, ...end, third: 'برای قطع بزن', tone: 'bad' }
   return { ...row, ...end, ...(at.state === 'connected' ? connected : connecting)(now, at), tone }
+}
+
+// The engine measures its exit anew after each change of server; until it has a name again, the last one stands.
+let lastName = ''
+let lastFlag = ''
+
+export const exitFlag = (): string => lastFlag
+
+const statusText = (now: Tunnel | undefined): string => (now && app.vpnStatusLine(now).text) || 'وصل شو'
+
+function connecting(now: Tunnel | undefined): Words {
+  const lost = now?.phase === 'offline' || now?.phase === 'searching'
+  const hope =
+    now?.phase === 'offline'
+      ? 'با برگشتنِ اینترنت، خودش وصل می‌شود'
+      : now?.splitIran
+        ? 'سایت‌های ایرانی همچنان باز می‌شوند'
+        : 'خودش دوباره امتحان می‌کند'
+  return {
+    status: statusText(now),
+    second: lost ? 'برای قطع بزن' : 'برای لغو بزن',
+    third: lost ? hope : 'چند لحظه…',
+  }
+}
+
+function connected(now: Tunnel | undefined, { service }: Situation): Words {
+  const name = app.VPN.engine2() ? now?.label : app.VPN.server() || now?.label || service?.note
+  lastName = name || lastName
+  lastFlag = app.countryFlag(now?.country ?? '') || lastFlag
+  return {
+    status: statusText(now),
+    second:
+      lastName || lastFlag
+        ? html`
+            <bdi>${wordsLine(lastName)}</bdi>
+            ${' '} ${!lastName.includes(lastFlag) && lastFlag}
+          `
+        : undefined,
+    third: html`
+      <span class="traffic">
+        ${traffic('arrow-down', 'دانلود', now?.down)} ${traffic('arrow-up', 'آپلود', now?.up)}
+      </span>
+    `,
+  }
+}
+
+function traffic(arrow: string, label: string, bytes = 0): Markup {
+  const [figure, unit] = app.vpnBytes(bytes)
+  return html`
+    <span>
+      ${icon(arrow)} ${label} ${' '}
+      <b>
+        ${figure} ${' '}
+        <bdi>${unit}</bdi>
+      </b>
+    </span>
+  `
 }
