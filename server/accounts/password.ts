@@ -21,10 +21,17 @@ export async function knowsPassword(account: Account | undefined, { auth, passwo
   return fits((await KG.fromPassword(password ?? '', account?.salt ?? '')).authProof, account?.proof)
 }
 
-/** What the account keeps: once it has the proof, the password's own hash is gone for good. */
-export async function credential({ auth, password }: Credential): Promise<Pick<Account, 'password' | 'proof'>> {
-  const hash = await slowHash(auth ?? KG.norm(password))
-  return auth ? { proof: hash, password: undefined } : { proof: undefined, password: hash }
+/**
+ * What the account keeps: once it has the proof, the password's own hash is gone for good. That holds for a new password of
+ * an older `account` too, whoever has set it: its devices never send the password itself again.
+ */
+export async function credential(
+  { auth, password }: Credential,
+  account?: Account,
+): Promise<Pick<Account, 'password' | 'proof'>> {
+  const proof = auth ?? (account?.proof && (await KG.fromPassword(password ?? '', account.salt ?? '')).authProof)
+  const hash = await slowHash(proof ?? KG.norm(password))
+  return proof ? { proof: hash, password: undefined } : { proof: undefined, password: hash }
 }
 
 const JUST_PROVEN = 10 * 60

@@ -49,6 +49,15 @@ test('a new account signs in with its password until it has moved to the proof, 
   }
 })
 
+test('an account that has moved to the proof stays so, though its next password comes without one', async () => {
+  const person = await settled('kaveh')
+  const body = { current: PASSWORD, password: 'set from elsewhere' }
+  expect((await ask('POST /me/password', { as: person, body })).status).toBe(204)
+  expect(await params('kaveh')).toMatchObject({ ver: 2 })
+  const { authProof: auth } = await half('kaveh', body.password)
+  expect((await login('kaveh', { auth })).status).toBe(200)
+})
+
 test('a name without an account looks like one that has moved', async () => {
   const salt = (await params('nobody')).salt
   expect(Buffer.from(salt, 'base64')).toHaveLength(16)

@@ -159,7 +159,7 @@ api.post('/me/password', async c => {
   if (!(await knowsPassword(me, cur_auth && me.proof ? { auth: cur_auth } : { password: current })))
     throw new Refusal('رمز فعلی درست نیست', 403)
   right()
-  Object.assign(me, await credential(auth ? { auth } : { password }))
+  Object.assign(me, await credential({ auth, password }, me))
   resealed(keyOf(me.id), wrapped)
   login.proven = seconds()
   endSessionsOf(me.id, login)

@@ -50,7 +50,7 @@ api.post('/password/reset', async c => {
   right()
   if (last.used) return done(c)
   last.used = true
-  Object.assign(account, await credential({ password: given.password }))
+  Object.assign(account, await credential({ password: given.password }, account))
   resealed(keyOf(account.id), undefined)
   endSessionsOf(account.id)
   note(c, 'auth.password_reset', { by: account, user: account, text: 'با پیامک رمزِ تازه ساخت' })

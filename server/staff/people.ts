@@ -208,7 +208,7 @@ api.post('/admin/users/:id/reset-password', async c => {
   const { password } = await bodyOf(c, { password: text(128) })
   if (password.trim().length < 8) throw new Refusal('رمز جدید حداقل ۸ کاراکتر')
   if (person === me) await needOwner(c)
-  Object.assign(person, await credential({ password }))
+  Object.assign(person, await credential({ password }, person))
   resealed(keyOf(person.id), undefined)
   note(c, 'admin.reset_password', { user: person, target: person.username, text: 'رمزِ تازه گرفت' })
   // Whoever has lost the authenticator comes in again only through a colleague.

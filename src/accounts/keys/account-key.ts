@@ -10,7 +10,7 @@ import { leaveCopy } from './leave-copy'
 import { showCopyBar, showRelogBar, syncRelogStrip } from './relog-bar'
 import { rcRefresh } from '../recovery/recovery-code'
 import { unlockWithPassword } from './unlock'
-import { upgradeAuth } from '../sign-in/login-proof'
+import { authParams, hasMoved, upgradeAuth } from '../sign-in/login-proof'
 
 const TOLD = 'e2ee_locked_told'
 /** While the link holds only an answer got lost; otherwise the next connection comes first, as a rule. */
@@ -48,6 +48,8 @@ function restored(password?: string): void {
   })
   e2eeHealSoon(4000)
   void rcRefresh()
+  // The device remembers that the account needs its password no more. A sign-in asks by itself.
+  if (!password && !hasMoved(S.me!.username)) void authParams(S.me!.username)
 }
 
 /** The account has a key that this device doesn't: the password opens it, now or when the user types it. */

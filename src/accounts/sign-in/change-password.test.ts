@@ -13,6 +13,7 @@ const salt = KG.b64(new Uint8Array(16))
 const { pub, jwk } = await E2EE.mintIdentity()
 
 beforeEach(async () => {
+  localStorage.clear()
   await E2EE.reset()
   vi.mocked(e2eeSetup).mockReset()
   S.me = { id: 1, username: 'sara' } as User
@@ -25,12 +26,9 @@ test('the key goes along, sealed under the new password', async () => {
   await changePassword(' old one ', 'new password')
   const { wrapped, ...rest } = asked.at(-1)!.body as Record<string, string>
   const next = await KG.fromPassword('new password', salt)
-  expect(rest).toEqual({
-    current: ' old one ',
-    password: 'new password',
-    auth: next.authProof,
-    cur_auth: (await KG.fromPassword(' old one ', salt)).authProof,
-  })
+  const { authProof: cur_auth } = await KG.fromPassword(' old one ', salt)
+  // No password stands in it.
+  expect(rest).toEqual({ current: cur_auth, password: next.authProof, auth: next.authProof, cur_auth })
   expect((await KG.unwrap(next.kek, wrapped!)).d).toBe(jwk.d)
   expect(e2eeSetup).not.toHaveBeenCalled()
 })

@@ -17,17 +17,19 @@ import { openKeyWith, unlockWithPassword } from '../keys/unlock'
  */
 export async function changePassword(current: string, password: string): Promise<void> {
   const wasOpen = E2EE.ready()
-  const proofs = await proofsOf(current, password)
-  const change = (current: string, more = proofs): Promise<unknown> =>
-    api('/me/password', { method: 'POST', body: { current, password, ...more } })
+  const { moved, ...proofs } = await proofsOf(current, password)
+  // Whatever can be proved needs no password: the server would open the history with it.
+  const next = proofs.auth ?? password
+  const change = (current: string, cur_auth = proofs.cur_auth): Promise<unknown> =>
+    api('/me/password', { method: 'POST', body: { ...proofs, current, password: next, ...(cur_auth && { cur_auth }) } })
   try {
-    await change(current)
+    await change((moved && proofs.cur_auth) || current)
   } catch (failure) {
     unsure ||= failure instanceof ApiError && (!failure.status || failure.status >= 500)
     // Over a connection that breaks, browsers send it once more by themselves: then "wrong" is the answer to that.
     if (!unsure && (failure as ApiError).status !== 403) throw failure
     // Where only the answer got lost, the new password is in force already and can be changed into itself.
-    await change(password, { ...proofs, ...(proofs.auth && { cur_auth: proofs.auth }) }).catch((second: unknown) => {
+    await change(next, proofs.auth).catch((second: unknown) => {
       // Only a refusal says that the earlier one still holds.
       throw saidNo(second) ? failure : new Explained('معلوم نشد رمزت عوض شد یا نه — اینترنت را چک کن و دوباره بزن')
     })
@@ -46,6 +48,8 @@ export async function changePassword(current: string, password: string): Promise
 let unsure = false
 
 interface Proofs {
+  /** The server knows the current password by its proof. */
+  moved?: boolean
   cur_auth?: string
   auth?: string
   wrapped?: string
@@ -53,9 +57,9 @@ interface Proofs {
 
 async function proofsOf(current: string, password: string): Promise<Proofs> {
   if (!KG.supported) return {}
-  const { salt } = await sureAuthParams(await ownName())
+  const { salt, ver = 1 } = await sureAuthParams(await ownName())
   if (!salt) return {}
-  const proofs: Proofs = {}
+  const proofs: Proofs = { moved: ver >= 2 }
   const mustSeal = E2EE.ready()
   try {
     proofs.cur_auth = (await KG.fromPassword(current, salt)).authProof
@@ -72,6 +76,7 @@ async function proofsOf(current: string, password: string): Promise<Proofs> {
     if (reason instanceof Explained) throw reason
     console.warn('[auth] re-wrap on password change skipped:', (reason as Error).message)
   }
-  if (mustSeal && !proofs.wrapped) throw new Explained('بستنِ دوبارهٔ کلید ناموفق بود')
+  if ((mustSeal && !proofs.wrapped) || (proofs.moved && !proofs.auth))
+    throw new Explained('بستنِ دوبارهٔ کلید ناموفق بود')
   return proofs
 }

@@ -31,8 +31,25 @@ test('the password leaves the device only for an account that the server says ne
   expect(await loginBody('sara', 'رمز123456', { code: '123456' })).toEqual({ ...proof, code: '123456' })
   for (const older of [{ salt }, { ver: 2 }, {}]) {
     fakeServer({ '/auth/params': older })
-    expect(await loginBody('sara', ' as typed ')).toEqual({ username: 'sara', password: ' as typed ' })
+    expect(await loginBody('parisa', ' as typed ')).toEqual({ username: 'parisa', password: ' as typed ' })
   }
+})
+
+test('a device that has seen its account without the password never sends it again, whatever the server says', async () => {
+  fakeServer({ '/auth/params': { salt, ver: 2 }, '/e2ee/me': { priv_v2: '{}' } })
+  await upgradeAuth('Sara', 'رمز123456')
+  S.me = null
+  for (const lie of [{ salt }, { salt: '', ver: 1 }, {}]) {
+    fakeServer({ '/auth/params': lie })
+    expect(await loginBody('@sara', 'رمز123456')).toEqual({ username: 'sara', auth: authProof })
+  }
+  fakeServer({ '/auth/params': { salt: '%', ver: 2 } })
+  await expect(loginBody('sara', 'رمز123456')).rejects.toThrow('اتصال برقرار نشد')
+  // A name that nobody has yet looks like one that has moved.
+  fakeServer({ '/auth/params': { salt, ver: 2 } })
+  await loginBody('new_one', 'رمز123456')
+  fakeServer({ '/auth/params': { salt } })
+  expect(await loginBody('new_one', 'رمز123456')).toEqual({ username: 'new_one', password: 'رمز123456' })
 })
 
 test('one lost answer is asked for again; two end the sign-in', async () => {

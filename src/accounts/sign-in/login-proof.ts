@@ -1,5 +1,6 @@
 // How a password signs somebody in without ever leaving the device.
 import type { AppConfig } from '../../core/config'
+import { deviceMemory } from '../../core/device'
 import { Explained } from '../../core/failures'
 import { api } from '../../core/net/api'
 import { askTwice } from '../../core/net/ask-twice'
@@ -22,8 +23,22 @@ export interface AuthParams {
   ver?: number
 }
 
-const askParams = (username: string): Promise<AuthParams> =>
-  api(`/auth/params?u=${encodeURIComponent(cleanUsername(username))}`)
+/**
+ * The salt of an account that has moved to the proof, as this device has seen. From then on its password never leaves the
+ * device, whatever a server says: with it the whole history would open.
+ */
+const placeOfSalt = (username: string): string => `moved:${cleanUsername(username).toLowerCase()}`
+export const hasMoved = (username: string): boolean => !!deviceMemory.get(placeOfSalt(username))
+
+async function askParams(username: string): Promise<AuthParams> {
+  const told = await api<AuthParams>(`/auth/params?u=${encodeURIComponent(cleanUsername(username))}`)
+  const place = placeOfSalt(username)
+  // A name that nobody has yet looks the same, so only one's own counts.
+  if (told.salt && (told.ver ?? 1) >= 2 && signedIn() && place === placeOfSalt(S.me!.username))
+    deviceMemory.set(place, told.salt)
+  const seen = deviceMemory.get(place)
+  return seen ? { salt: told.salt || seen, ver: 2 } : told
+}
 
 /** Null for any failure: then nobody knows what the account has. */
 export function authParams(username: string): Promise<AuthParams | null> {
@@ -77,6 +92,8 @@ export async function loginBody(username: string, password: string, extra?: Seco
   try {
     return { ...body, auth: (await KG.fromPassword(password, salt)).authProof }
   } catch {
+    // It could before: the salt is no salt.
+    if (hasMoved(username)) throw new Explained(UNREACHED)
     return { ...body, password } /* a device that can't derive after all */
   }
 }
@@ -97,6 +114,7 @@ export async function upgradeAuth(username: string, password: string): Promise<b
     const key = lacksCopy ? await keyToSeal(password) : null
     const wrapped = key ? await sealChecked(kek, key) : ''
     await askTwice(() => api('/auth/upgrade', { method: 'POST', body: { auth: authProof, wrapped } }))
+    deviceMemory.set(placeOfSalt(username), params.salt)
     return true
   } catch (reason) {
     console.warn('[auth] upgrade:', reason)
