@@ -109,17 +109,32 @@ test('a secret chat that the server’s list leaves out is still one: nothing is
   expect(await app.emitSend({ chat_id: 31, cid: 'a', text: 'x' })).toEqual({ error: 'ارسال نشد' })
 })
 
+const row = (id: number, of: number): Chat =>
+  ({
+    id,
+    type: 'private',
+    secret: 1,
+    peer_id: of,
+    title: `person ${of}`,
+    avatar: `/uploads/${of}`,
+    peer_username: `p${of}`,
+  }) as Chat
+
+test('words that wait go although their reader has taken a new name since, and the writer has accepted it', async () => {
+  const { app } = await start([told])
+  app.keepKinds([row(31, 8)])
+  const { newLook, takeLook } = await import('./person')
+  for (const title of ['new name', 'newest name']) {
+    app.keepKinds([{ ...row(31, 8), title }])
+    await takeLook(31, newLook(31)!)
+  }
+  const { app: later } = await start([told])
+  for (const title of ['person 8', 'new name', 'newest name'])
+    expect(await later.e2eeSeal({ ...row(31, 8), title }, 'راز')).toMatchObject({ enc: 1 })
+  expect(await later.e2eeSeal({ ...row(31, 8), title: 'person 9' }, 'راز')).toBeNull()
+})
+
 test('the server exchanges two secret chats’ names: words for the one never reach the other', async () => {
-  const row = (id: number, of: number): Chat =>
-    ({
-      id,
-      type: 'private',
-      secret: 1,
-      peer_id: of,
-      title: `person ${of}`,
-      avatar: `/uploads/${of}`,
-      peer_username: `p${of}`,
-    }) as Chat
   const lists = [
     [row(31, 8), row(32, 9)],
     [row(31, 9), row(32, 8)],

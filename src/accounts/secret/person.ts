@@ -6,7 +6,10 @@ import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 import type { SealedChat, SecretChat } from '../types'
 
-export type Person = Pick<Chat, 'peer_id' | 'title' | 'avatar'>
+export interface Person extends Pick<Chat, 'peer_id' | 'title' | 'avatar'> {
+  /** Names that they had before. What was written under one of them is still for them. */
+  earlier?: string[]
+}
 
 const people = new Map<number, Person>()
 /** What the server says by now. */
@@ -21,7 +24,7 @@ export const peerOf = ({ peer_id, title, avatar }: Person): SecretChat['peer'] =
 export const personIn = (chatId: number): Person | undefined => people.get(chatId)
 
 const isOther = (known: Person, { peer_id, title }: Partial<Person>): boolean =>
-  (!!peer_id && peer_id !== known.peer_id) || (!!title && title !== known.title)
+  (!!peer_id && peer_id !== known.peer_id) || (!!title && title !== known.title && !known.earlier?.includes(title))
 const otherName = ({ title }: Person): string => `این چتِ مخفی با «${title}» است؛ اینجا نامِ دیگری بود`
 
 /** Beside the name stands its own username or none, whomever the server names. */
@@ -41,9 +44,9 @@ export function knowPerson(chatId: number, person?: Person): void {
   if (!person || person.peer_id === S.me?.id) return
   const shown = people.get(chatId)
   people.set(chatId, person)
-  if (!shown || !isOther(person, shown)) return
+  if (!shown || (shown.peer_id === person.peer_id && shown.title === person.title)) return
   show(chatId, person)
-  if (S.activeChat?.id === chatId) toast(otherName(person))
+  if (S.activeChat?.id === chatId && isOther(person, shown)) toast(otherName(person))
 }
 
 /** Why these words must not leave: they were written under somebody else's name, while the device's memory gave no answer. */
@@ -72,7 +75,9 @@ export function newLook(chatId: number): Person | undefined {
   return other ? now : undefined
 }
 
-export async function takeLook(chatId: number, person: Person): Promise<void> {
+export async function takeLook(chatId: number, look: Person): Promise<void> {
+  const { title = '', earlier = [] } = people.get(chatId) ?? {}
+  const person = { ...look, earlier: [...earlier, title] }
   if (!(await changePair(chatId, pair => pair && { ...pair, person }))) throw notKept()
   people.set(chatId, person)
   show(chatId, person)
