@@ -114,21 +114,25 @@ function holdBack(screen: HTMLElement, field: HTMLInputElement, account: number)
   count()
 }
 
+/** Anybody can set the phone's clock back, and the page's own time may stand still while the phone sleeps: the longer one counts. */
+const clocks = (): number[] => [Date.now(), performance.now()]
+
 /** Locks again whoever comes back after a while. */
 export function lockOnReturn(): void {
-  let leftAt = 0
+  let leftAt: number[] | undefined
   const look = (): void => {
     if (document.hidden) {
-      leftAt ||= Date.now()
+      leftAt ??= clocks()
       return
     }
-    if (leftAt && Math.abs(Date.now() - leftAt) > AWAY_MS) showLockScreen()
-    leftAt = 0
+    const left = leftAt
+    leftAt = undefined
+    if (left && clocks().some((now, at) => Math.abs(now - left[at]!) > AWAY_MS)) showLockScreen()
   }
   document.addEventListener('visibilitychange', look)
   // Some phones freeze the page without another word.
   addEventListener('pagehide', () => {
-    leftAt ||= Date.now()
+    leftAt ??= clocks()
   })
   addEventListener('pageshow', look)
 }
