@@ -1,12 +1,12 @@
 // The keys of secret chats: a pair for each chat on each device. The private half is copied nowhere, so whoever loses the device loses the words.
 import { Explained } from '../../core/failures'
-import { offChange, offGet, offOpen, offTx } from '../../core/net/offline'
+import { offChange, offGet, offKeys, offOpen, offTx } from '../../core/net/offline'
 import { fromBase64, fromUtf8, randomBytes, toBase64, utf8, type Bytes } from '../../core/pure/bytes'
 import { inStore } from '../../core/pure/db'
 import { importPrivate, importPublic } from '../../core/pure/open-sealed'
 import { mintIdentity, publicHalf } from '../keys/identity-key'
 import type { Person } from './person'
-import type { Notes } from './proven'
+import type { Notes } from './notes'
 import type { Fingerprint } from './signs'
 
 /** A chat's number, or the place of a pair whose chat doesn't exist yet. */
@@ -78,6 +78,13 @@ export async function chatsWithPairs(): Promise<[chatId: number, person?: Person
       (await offGet<StoredPair>('kv', place))?.person,
     ]),
   )
+}
+
+/** Whoever signs out leaves the keys, which may be the only ones there are, but not the names of those they wrote with. */
+export async function forgetPeople(): Promise<void> {
+  for (const place of (await offKeys('kv')) ?? [])
+    if (typeof place === 'string' && place.startsWith(ALL))
+      await offChange<StoredPair>('kv', place, pair => pair && { ...pair, person: undefined })
 }
 
 /** By chat, what earlier versions kept only in the copy of the server's list. On a full phone it stays there, and counts. */

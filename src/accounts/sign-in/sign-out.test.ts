@@ -6,7 +6,8 @@ import { E2EE } from '../keys/e2ee'
 import { fakeServer } from '../keys/server.fixture'
 import { signOutHere } from './sign-out'
 
-const COPIES = ['u1:/chats', 'boot:config', 'u2:/chats', 'secret:priv:5']
+const COPIES = ['u1:/chats', 'boot:config', 'u2:/chats']
+const SECRET_KEY = 'secret:priv:5'
 
 const OTHERS = ['draft:12:5', 'mentions:12', 'queued:12:abc']
 
@@ -24,11 +25,13 @@ async function signedOut(server: Parameters<typeof fakeServer>[0]): Promise<stri
   for (const key of OTHERS) localStorage.setItem(key, 'of another account on this device')
   S.me = { id: 1 } as User
   for (const key of COPIES) await offPut('kv', key, 'copy')
+  await offPut('kv', SECRET_KEY, { jwk: 'key', person: { title: 'رضا' } })
   await offPut('msgs', 5, { uid: 1 })
   const asked = fakeServer(server)
   await signOutHere()
   expect(await offGet('msgs', 5)).toBeNull()
-  expect(await Promise.all(COPIES.map(key => offGet('kv', key)))).toEqual([null, null, 'copy', 'copy'])
+  expect(await Promise.all(COPIES.map(key => offGet('kv', key)))).toEqual([null, null, 'copy'])
+  expect(await offGet('kv', SECRET_KEY)).toEqual({ jwk: 'key' })
   expect(E2EE.ready()).toBe(false)
   expect(close).toHaveBeenCalled()
   expect(asked.map(({ path }) => path)).toEqual(['/logout'])

@@ -10,6 +10,7 @@ import { NATIVE, shell } from '../../core/shell'
 import { MEDIA_CACHE } from '../../core/pure/db'
 import { S } from '../../core/state'
 import { E2EE } from '../keys/e2ee'
+import { forgetPeople } from '../secret/keys'
 
 const WAIT_MS = 4000
 
@@ -63,6 +64,7 @@ async function removeCopies(uid: number): Promise<void> {
   // First what a start without a network opens from: killed from here on, the app must not come up as this account.
   await offDel('kv', 'boot:config')
   await offWipe(uid)
+  await forgetPeople()
   if ('caches' in globalThis) await quietly(caches.delete(MEDIA_CACHE))
   // Drafts from before they had accounts, and marks of uploads, can't be told apart.
   const own = new RegExp(`^(up:|draft:\\d+$|(draft|typed|queued|mentions|kinds):${uid}(:|$))`)
