@@ -120,13 +120,12 @@ async function askServer(): Promise<void> {
 }
 
 /**
- * The other side deleted it while this device was away. Its key stays: should the server have answered for another account,
- * the words come back from there, and a burned key never would.
+ * The other side deleted it while this device was away, or the server has answered for another account: its key and its words
+ * stay until they are compared with the server's, for a burned key never comes back.
  */
 async function endedMeanwhile(id: number, chat?: SecretChat): Promise<void> {
   const anew = [...S.secret!.values()].some(({ peer, elsewhere }) => elsewhere && peer?.id === chat?.peer?.id)
   await leaveEnded(id, chat, chat && anew ? 'begun anew' : 'by the other')
-  if (chat) await app.forgetChatHistory(id)
 }
 
 /** What the device knows of it by itself. The key of an invitation whose answer got lost still lies in its first place. */
