@@ -593,6 +593,14 @@ test('without a tunnel engine a tap copies the subscription link; without a link
   expect([copied.mock.calls.length, $('.toast')!.textContent]).toEqual([1, 'لینک اتصال این سرویس در دسترس نیست'])
 })
 
+test('a list that says nothing of volumes: what its panel calls used up makes room, and stays so with the next list', async () => {
+  answers['/services/2'] = { service: service(2), live: live({ used: 10 * GB }) }
+  for (let time = 0; time < 2; time++) {
+    await home([service(2), service(1)])
+    expect([HOME.state, pill()]).toEqual(['idle', 'no1۱۰ گیگ'])
+  }
+})
+
 test('what was bought while another service is in use can be connected in a shutdown, too', async () => {
   localStorage.setItem('vesk_svc', '1')
   await home([service(2), service(1)])
