@@ -130,8 +130,9 @@ class Source {
   }
 
   /** Each of its texts is looked at with all that can stand in it. What stands alone is a text of its own. */
-  private template({ quasis, expressions, start }: ESTree.TemplateLiteral): void {
-    const marked = quasis.map((part, at) => (at ? `\uE001${at - 1}\uE002` : '') + (part.value.cooked ?? '')).join('')
+  private template(node: ESTree.TemplateLiteral): void {
+    const { quasis, expressions, start } = node
+    const marked = quasis.map((_, at) => (at ? `\uE001${at - 1}\uE002` : '') + this.wordsAfter(node, at)).join('')
     for (const text of textsOf(marked).flatMap(part => part.split('\n'))) {
       const parts = text.split(/\uE001(\d+)\uE002/)
       if (parts.every((part, at) => at % 2 || !persian(part)) && parts.length <= 3) continue
@@ -142,6 +143,14 @@ class Source {
         ).flatMap(textsOf),
       )
     }
+  }
+
+  /** Mere layout between two values is a space only where both are words. */
+  private wordsAfter({ quasis, expressions }: ESTree.TemplateLiteral, at: number): string {
+    const words = quasis[at]!.value.cooked ?? ''
+    if (words !== '\t') return words
+    const isMarkup = ({ start, end }: ESTree.Expression): boolean => this.code.slice(start, end).includes('html`')
+    return isMarkup(expressions[at - 1]!) || isMarkup(expressions[at]!) ? '' : ' '
   }
 
   private everyWay(text: () => string): string[] {
@@ -190,7 +199,7 @@ class Source {
       case 'TemplateLiteral':
         if (!this.depth) this.seen.add(node)
         return node.quasis
-          .map((part, at) => (at ? this.textOf(node.expressions[at - 1]!) : '') + (part.value.cooked ?? ''))
+          .map((_, at) => (at ? this.textOf(node.expressions[at - 1]!) : '') + this.wordsAfter(node, at))
           .join('')
       case 'ArrowFunctionExpression':
         return node.body.type === 'BlockStatement' ? VALUE : this.textOf(node.body)
