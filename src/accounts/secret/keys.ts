@@ -101,7 +101,7 @@ export async function pairWith(chatId: number, told?: string, mine?: string): Pr
   const half = earlier ?? told
   if (!pair?.jwk || pair.peer || !half) return pair
   const own = await publicHalf(pair.jwk)
-  // Two accounts that write to each other may share this device, and its key be the other one's.
+  // On a device that two accounts share, the stored key may belong to the account that this one writes with.
   if (!earlier && (mine ? mine !== own : half === own)) return pair
   let first: StoredPair | undefined
   if (await changePair(chatId, now => (first = now && { ...now, peer: now.peer ?? half }))) return first

@@ -40,7 +40,7 @@ function show(chatId: number, person: Person): void {
 
 /** What lies beside the chat's key counts more than what this page has shown. */
 export function knowPerson(chatId: number, person?: Person): void {
-  // Two accounts may share this device, and the key be the other one's.
+  // On a device that two accounts share, the stored key may belong to the other account.
   if (!person || person.peer_id === S.me?.id) return
   const shown = people.get(chatId)
   people.set(chatId, person)
