@@ -13,7 +13,7 @@ import { mimeFor } from './saving/file-types'
 import { saveBlob, saveToDevice } from './saving/save'
 import { downloadFile } from './saving/save-document'
 import { saveSharedItem } from './saving/save-media'
-import { observeMedia } from './viewing/lazy-media'
+import { filmComes, observeMedia } from './viewing/lazy-media'
 import { whenNear } from './viewing/near-screen'
 import { inTurn } from './viewing/turns'
 import type { OneTimeView } from './viewing/one-time-viewer'
@@ -31,6 +31,7 @@ const media = {
   stopOtherNotes,
   // viewing
   observeMedia,
+  filmComes,
   whenNear,
   inTurn,
   openGallery: viewers.task('openGallery'),

@@ -55,7 +55,7 @@ const LIGHT = 3 * 1_048_576
 const chosen = new Map<number, boolean>()
 
 /** Whether a film comes by itself. What lies on the device costs nobody anything. */
-async function filmComes(message: Message): Promise<boolean> {
+export async function filmComes(message: Message): Promise<boolean> {
   const { id, file_size, _cipherFile, file_path } = message
   return (
     (chosen.get(id) ?? (file_size ?? 0) <= LIGHT) ||

@@ -101,15 +101,19 @@ function tile(item: Message, kind: SharedKind): Markup {
 
 /** Brings pictures that have to be opened, and the first frame of films, when their tiles come near. */
 export function hydrateSharedTiles(body: HTMLElement, items: readonly Message[]): void {
-  const watch = app.whenNear(place => {
+  const watch = app.whenNear(async place => {
     const item = items.find(({ id }) => id === Number(place.dataset.item))!
     place.removeAttribute('data-coming')
-    if (item.type === 'video')
-      return place.prepend(
-        element(html`
-          <video src="${sourceOf(item)}#t=0.1" preload="metadata" muted playsinline tabindex="-1"></video>
-        `),
-      )
+    if (item.type === 'video') {
+      // In the shell a player gets the whole film, however little of it is shown.
+      if (await app.filmComes(item))
+        place.prepend(
+          element(html`
+            <video src="${sourceOf(item)}#t=0.1" preload="metadata" muted playsinline tabindex="-1"></video>
+          `),
+        )
+      return
+    }
     return app
       .inTurn('photo', item.file_path!, () => app.e2eeMediaUrl(item))
       .then(

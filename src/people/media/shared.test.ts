@@ -80,6 +80,7 @@ test('a sealed picture is opened when its tile comes near, a sealed film never, 
   play(app, {
     e2eeMediaCached: () => null,
     inTurn: (_kind, _path, load) => load(),
+    filmComes: async ({ file_size }) => !file_size,
     e2eeMediaUrl: async ({ id }: Message) => {
       opened.push(id)
       return 'blob:a'
@@ -98,6 +99,7 @@ test('a sealed picture is opened when its tile comes near, a sealed film never, 
       item(2, { type: 'video', ...sealed }),
       item(3, { type: 'image', _enc: true }),
       item(4, { type: 'video', file_path: '/uploads/film.mp4' }),
+      item(6, { type: 'video', file_path: '/uploads/large.mp4', file_size: 4e7 }),
       item(5, { type: 'image', file_path: 'https://evil.example/x.png' }),
     ],
     3,
