@@ -185,6 +185,15 @@ test('whoever signs out their other devices leaves nothing on a lost phone, once
   await expect.poll(() => leftOf(page, id)).toEqual([])
   await page.getByRole('button', { name: 'تنظیمات' }).click()
   await expect(page.getByRole('button', { name: /ثبت‌نام \/ ورود/ })).toBeVisible()
+
+  // Only once: a guest's app opens without a network like everybody's.
+  await expect(async () => {
+    await page.reload()
+    await expect.poll(() => leftOf(page, id), { timeout: 5000 }).toEqual(['boot:config'])
+  }).toPass()
+  await server.down()
+  await page.reload()
+  await expect(page.locator('.home')).toBeVisible()
 })
 
 test('two tabs never stand under two names: each follows what the other does with the login', async ({

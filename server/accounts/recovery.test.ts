@@ -134,11 +134,13 @@ test('an SMS gives a new password while the service offers it, and its code work
   const { sms } = (await ask<{ sms: Record<string, string> }>('GET /_control/sms')).body
   expect(Object.keys(sms)).toEqual(['+989350001122'])
   const reset = async (code: string, password = 'from the phone'): Promise<number> =>
-    (await post('/password/reset', { phone: '09350001122', code, password })).status
+    (await ask('POST /password/reset', { as: person, body: { phone: '09350001122', code, password } })).status
   const code = sms['+989350001122']!
   // The second time because the first answer got lost.
   expect([await reset('x'), await reset(code), await reset(code), await reset(code, 'another one')]).toEqual([
     403, 204, 204, 403,
   ])
   expect([await enter('phoned', PASSWORD), await enter('phoned', 'from the phone')]).toEqual([403, 200])
+  // What waits on the device that asked must not be taken for what lies on a lost one.
+  expect((await ask('GET /config', { as: person })).body).toMatchObject({ me: { id: person.user.id } })
 })

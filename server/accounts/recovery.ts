@@ -7,7 +7,7 @@ import { base64, bodyOf, maybe, text } from '../ground/checks'
 import { seconds } from '../ground/clock'
 import { keyOf, resealed, sealedV2 } from './keys'
 import { credential } from './password'
-import { beginSession, endSessionsOf } from './sessions'
+import { beginSession, endSessionsOf, loginOf } from './sessions'
 import { decoySalt } from './sign-in'
 import { fits, slowHash } from '../ground/slow-hash'
 import { table } from '../ground/state'
@@ -104,7 +104,7 @@ api.post('/password/recover/finish', async c => {
   if (kind === 'code')
     Object.assign(key, { rc: undefined, rc_salt: undefined, rc_auth: undefined, rc_confirmed: undefined })
   delete temporary[account.id]
-  endSessionsOf(account.id)
+  endSessionsOf(account.id, loginOf(c))
   note(c, 'auth.password_recovered', {
     by: account,
     user: account,

@@ -65,7 +65,8 @@ export const loginOf = (c: Asked): Session | undefined => sessionOf(tokenOf(c))
 /** Logins that were ended from another device, by the token's hash. */
 const endedElsewhere = table('ended_elsewhere', (): Record<string, { user_id: number; at: number }> => ({}))
 /** Whose login this device had, if somebody has ended it from elsewhere: what lies there of theirs must go. */
-export const lostLoginOf = (c: Asked): number | undefined => endedElsewhere[hashOf(tokenOf(c) ?? '')]?.user_id
+export const lostLoginOf = (c: Asked): { user_id: number; at: number } | undefined =>
+  endedElsewhere[hashOf(tokenOf(c) ?? '')]
 
 /**
  * Signs somebody in and gives the token that the answer carries. Our own pages get the cookie and, because they only

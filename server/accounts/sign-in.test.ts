@@ -104,7 +104,7 @@ test('a page of ours holds its login in a cookie that no script and no other sit
   expect((await ask('GET /sessions', { as: answer.body })).status).toBe(401)
   const told = await newcomer('told')
   await ask('DELETE /sessions/others', { as: (await login('told', { password: PASSWORD })).body as Newcomer })
-  expect((await ask('GET /config', { as: told })).body).toMatchObject({ signed_out: told.user.id })
+  expect((await ask('GET /config', { as: told })).body).toMatchObject({ signed_out: { user_id: told.user.id } })
   const ended = [
     await ask('POST /logout', { headers: { Cookie, ...own } }),
     await ask('GET /config', { headers: { Cookie } }),

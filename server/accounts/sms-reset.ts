@@ -10,7 +10,7 @@ import { keyOf, resealed } from './keys'
 import { credential, knowsPassword } from './password'
 import { phoneNumber } from './contact-book'
 import { holderOf } from './number-holder'
-import { endSessionsOf } from './sessions'
+import { endSessionsOf, loginOf } from './sessions'
 import { isOn } from '../ground/settings'
 import { note } from '../staff/log'
 
@@ -52,7 +52,7 @@ api.post('/password/reset', async c => {
   last.used = true
   Object.assign(account, await credential({ password: given.password }, account))
   resealed(keyOf(account.id), undefined)
-  endSessionsOf(account.id)
+  endSessionsOf(account.id, loginOf(c))
   note(c, 'auth.password_reset', { by: account, user: account, text: 'با پیامک رمزِ تازه ساخت' })
   return done(c)
 })

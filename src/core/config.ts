@@ -26,8 +26,8 @@ export interface UiSettings {
 export interface AppConfig {
   app_name?: string
   me?: User
-  /** Whose login here was ended from another device. */
-  signed_out?: number
+  /** Whose login here was ended from another device, and when. A browser keeps its cookie, so it is told at every start. */
+  signed_out?: { user_id: number; at: number }
   ice_servers?: RTCIceServer[]
   maint_sections?: string[]
   maint_msg?: string

@@ -2,6 +2,7 @@
 import { tell } from '../announce'
 import { app } from '../app'
 import type { AppConfig } from '../config'
+import { deviceMemory } from '../device'
 import { $ } from '../dom'
 import { element, html } from '../markup'
 import { ApiError } from '../net/api'
@@ -40,7 +41,7 @@ export async function init(): Promise<void> {
     startApp()
     if (NATIVE) void app.messenger().then(otaReady)
     if (signedIn()) app.e2eeSetup().catch(reason => console.error('[boot] key', reason))
-    else if (config.signed_out) void app.forgetAccount(config.signed_out)
+    else if (config.signed_out) void forgetOnce(config.signed_out)
     startGates()
   } catch (reason) {
     console.error('[boot] failed', reason)
@@ -50,6 +51,15 @@ export async function init(): Promise<void> {
     // A closed server has said so itself.
     if (!$('#maintScreen')) bootFailScreen()
   }
+}
+
+const FORGOTTEN = 'forgotten_at'
+
+/** What a guest has gathered here since is their own. */
+async function forgetOnce({ user_id, at }: NonNullable<AppConfig['signed_out']>): Promise<void> {
+  if (deviceMemory.get(FORGOTTEN) === String(at)) return
+  await app.forgetAccount(user_id)
+  deviceMemory.set(FORGOTTEN, String(at))
 }
 
 /** The shell keeps this copy of the page, which works. */
