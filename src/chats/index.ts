@@ -22,6 +22,7 @@ import {
   freshenChats,
   readUpTo,
   refreshChats,
+  showLast,
 } from './refresh'
 import { openPreviews } from './sealed-previews'
 import { hasEnded } from './since-asked'
@@ -37,6 +38,7 @@ const chats = {
   changeChat,
   changeLast,
   readUpTo,
+  showLast,
   dropFromRow,
   endChat,
   hasEnded,

@@ -591,3 +591,12 @@ test('between two lists a chat’s row follows its messages: new ones, edits, de
   await dropFromRow(1, [10])
   expect(asked).toBe(2)
 })
+
+test('what the server makes of a secret chat’s newest message doesn’t stand in its row unproven', async () => {
+  const last_message = { id: 5, chat_id: 1, sender_id: 3, type: 'text', text: 'راست' }
+  play(app, { provenMessage: async (_, told) => (told.text === 'راست' ? told : undefined) })
+  answers = [list({ id: 1, secret: true, last_message })]
+  await refreshChats()
+  edited({ id: 5, chat_id: 1, text: 'دروغ', edited_at: 1 })
+  await vi.waitFor(() => expect(shown()).toEqual([[1, undefined]]))
+})

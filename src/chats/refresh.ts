@@ -37,11 +37,11 @@ export function refreshChats(): Promise<void> {
 
 /** The link tells what happens. What it has failed to tell, the list brings now and then. */
 const LASTS_MS = 900_000
-let listedAt = 0
+let listedAt = -Infinity
 
 /** For whoever looks at the list: it is asked for only if it may lack something. */
 export async function freshenChats(): Promise<void> {
-  if (!S.socket?.connected || Date.now() - listedAt > LASTS_MS) await refreshChats()
+  if (!S.socket?.connected || performance.now() - listedAt > LASTS_MS) await refreshChats()
 }
 
 /** Something has changed that an answer on its way may not know: then another one follows it. */
@@ -183,9 +183,7 @@ async function publish(found: Chat[], at: number): Promise<void> {
         avatar: peer?.avatar,
       })
   app.keepKinds(chats)
-  for (const chat of chats.filter(isSecretChat))
-    chat.last_message &&= await app.provenMessage(chat.id, chat.last_message)
-  await e2eeDecryptPreviews(chats)
+  await openRows(chats)
   for (const chat of chats) {
     // The server hadn't yet heard of this page's reading when it answered.
     if (chat.unread && (chat.last_message?.id ?? 0) <= (S.readSent.get(chat.id) ?? -1)) chat.unread = 0
@@ -206,6 +204,13 @@ async function publish(found: Chat[], at: number): Promise<void> {
   if (!again) takeNews(S.chats.find(({ id }) => id === S.activeChat?.id))
   if (S.tab === 'chats') renderChatList()
   renderNav()
+}
+
+/** The words of each chat's newest message. In a secret chat the server may have made it up. */
+async function openRows(chats: Chat[]): Promise<void> {
+  for (const chat of chats.filter(isSecretChat))
+    chat.last_message &&= await app.provenMessage(chat.id, chat.last_message)
+  await e2eeDecryptPreviews(chats)
 }
 
 /** What has become of the open chat. */
@@ -232,7 +237,7 @@ async function serverList(reader: number): Promise<Chat[] | undefined> {
     took = performance.now() - began
     // Somebody else may have signed in meanwhile: this list isn't theirs.
     if (S.me?.id !== reader) return undefined
-    listedAt = Date.now()
+    listedAt = performance.now()
     return chats
   } catch {
     return undefined /* the device copy stands in */
@@ -292,10 +297,11 @@ export function changeLast(chatId: number, change: (message: Message) => Message
 /** These messages are gone from a chat's history: its row has another newest one, or fewer to read. */
 export async function dropFromRow(chatId: number, ids: readonly number[]): Promise<void> {
   outdateChats()
-  const { last_message, unread, last_read_message_id: read = 0 } = keptChat(chatId) ?? {}
-  if (ids.includes(last_message?.id ?? 0)) {
+  const { last_message: shown, unread, last_read_message_id: read = 0 } = keptChat(chatId) ?? {}
+  if (!shown || ids.includes(shown.id)) {
     const { last } = await app.endOf(chatId, read)
-    if (last === undefined) return refreshChats()
+    // Also where an empty chat stands only the server knows.
+    if (!last) return refreshChats()
     void showLast(chatId, last)
   }
   if (unread && ids.some(id => id > read)) await countUnread(chatId)
@@ -323,10 +329,10 @@ function changeCount(id: number, unread: number): void {
 }
 
 /** The chat's newest message as the server has it, opened in its row. */
-async function showLast(id: number, last: Message | null): Promise<void> {
+export async function showLast(id: number, last: Message | null): Promise<void> {
   changeKept(id, { last_message: last })
   const changed = { ...keptChat(id)!, last_message: last && { ...last } }
-  await e2eeDecryptPreviews([changed])
+  await openRows([changed])
   // Meanwhile something has become of it, or a newer one has come.
   if (keptChat(id)?.last_message !== last) return
   for (const chat of S.chats) if (chat.id === id) chat.last_message = changed.last_message

@@ -46,8 +46,11 @@ beforeEach(async () => {
   S.activeChat = S.chats[0] = { ...S.activeChat!, id: Math.ceil(Math.random() * 1e9), last_read_message_id: 1 }
   vi.spyOn(document, 'hasFocus').mockReturnValue(true)
   offer({
-    changeChat: (_, fields) => {
-      Object.assign(S.chats[0]!, fields)
+    showLast: async (_, last_message) => {
+      S.chats[0]!.last_message = last_message
+    },
+    refreshChats: async () => {
+      /* the row has its words again */
     },
     e2eeDecryptMessages: async messages => messages,
     mentionOf: () => 0,

@@ -3,7 +3,7 @@
 import { ask, heldOf } from './history/device'
 import { placeOf } from './history/known'
 import { deleting } from './history/shown'
-import { openAll, redraw } from './history/view'
+import { redraw } from './history/view'
 import { app } from '../core/app'
 import { untilAnswered } from '../core/net/until-answered'
 import { S } from '../core/state'
@@ -83,9 +83,7 @@ async function listNewest(chatId: number): Promise<void> {
   if (S.socket?.connected && live === undefined) return
   if (!deleting.has(S.chats.find(({ id }) => id === chatId)?.last_message?.id ?? 0)) return
   const newest = list.filter(({ id }) => !deleting.has(id)).pop()
-  app.changeChat(chatId, { last_message: newest ? { ...newest } : null })
-  const [opened] = newest ? await openAll(chatId, [newest]) : []
-  if (opened) app.patchChat(chatId, { last_message: { ...opened } })
+  await app.showLast(chatId, newest ? { ...newest } : null)
 }
 
 /** One after another: a page mostly answers for the others too. */
@@ -113,5 +111,6 @@ async function refused({ id, chat_id }: Deletion): Promise<void> {
   } = await heldOf(chat_id)
   if (list[placeOf(list, id)]?.id !== id) return
   showAgain(id)
+  void app.refreshChats()
   toast('پیام حذف نشد')
 }

@@ -4,8 +4,8 @@ import { placeOf, rangeAt } from './known'
 import { isUnread } from './shown'
 import type { Message } from '../types'
 
-/** A chat's newest message, null in an empty one, and how many after `read` wait for their reader; nothing where some may be missing here. */
-export async function endOf(chatId: number, read: number): Promise<{ last?: Message | null; unread?: number }> {
+/** A chat's newest message, and how many after `read` wait for their reader; nothing where some may be missing here. */
+export async function endOf(chatId: number, read: number): Promise<{ last?: Message; unread?: number }> {
   const {
     live = -1,
     thread: { list, whole },
@@ -13,7 +13,7 @@ export async function endOf(chatId: number, read: number): Promise<{ last?: Mess
   const [begins = Infinity] = rangeAt(whole, live) ?? []
   const last = list[list.length - 1]
   return {
-    last: last && last.id >= begins ? last : begins ? undefined : null,
+    last: last && last.id >= begins ? last : undefined,
     unread:
       begins > read + 1
         ? undefined
