@@ -56,8 +56,8 @@ export interface Known {
   engine: boolean
 }
 
-/** Old answers don't say how much is left. */
-const hasVolume = ({ gb, gb_left, used_up = !!gb && gb_left === 0 }: Service): boolean => !used_up
+/** Old answers don't say how much is left, and panels let through a little more than there was. */
+const hasVolume = ({ gb, gb_left, used_up = !!gb && gb_left! <= 0 }: Service): boolean => !used_up
 
 /** Its end has passed on this phone alone: the server would have renewed it, or called it ended. In a shutdown nobody hears which before the tunnel is up. */
 const mayGoOn = (service: Service): boolean => service.status === 'active' && !!service.auto_renew && hasEnded(service)
@@ -79,8 +79,9 @@ function nameIt(known: Known): Pick<Situation, 'name' | 'service' | 'next'> {
   if (!services) return { name: known.unread ? 'unread' : 'reading' }
 
   const most = Math.max(...services.map(worth))
-  const best = services.filter(one => worth(one) === most)
-  const chosen = best.find(({ id }) => id === picked) ?? best[0]
+  const chosen =
+    services.find(one => one.id === picked && worth(one) >= Math.min(most, WORKS)) ??
+    services.find(one => worth(one) === most)
   const isUnpicked = known.reseller && services.length > 1 && chosen?.id !== picked
 
   // A running tunnel keeps its service, also when a newer one was bought.

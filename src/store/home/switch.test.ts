@@ -7,9 +7,11 @@ import { element, html } from '../../core/markup'
 import { api, ApiError } from '../../core/net/api'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { GUEST_ME, S } from '../../core/state'
+import { sheet } from '../../core/ui/sheet'
 import { homeCoach } from './coach'
 import { connectLinks, ServiceEnded } from './connect-links'
 import { readService, savedLinks, saveLinks, type Service, type ServiceLive } from '../records'
+import { afterPurchase } from '../plans/after-purchase'
 import { forgetUsage } from '../services/usage'
 import { HOME } from './switch'
 import { endTunnelOf, held } from './switch-state'
@@ -559,6 +561,34 @@ test('picking the service that is already chosen leaves its tunnel up, and is re
   await HOME.openSheet()
   $('[data-pick="1"]')!.click()
   expect([phone.disconnect.mock.calls.length, $('.sheet'), localStorage.getItem('vesk_svc')]).toEqual([0, null, '1'])
+})
+
+test.each([
+  ['user', 'no2'],
+  ['reseller', 'no1'],
+] as const)('what a %s has just bought stands there, unless it is a customer’s: %s', async (role, name) => {
+  S.me!.role = role
+  localStorage.setItem('vesk_svc', '1')
+  await home([service(1, { is_test: true })])
+  void afterPurchase({ title: '', icon: html`` })
+  await home([service(2), service(1, { is_test: true })])
+  expect(pill()).toContain(name)
+})
+
+test('a tap before the services are known opens nothing over what its owner has gone on to', async () => {
+  S.me!.role = 'reseller'
+  let answer!: (list: object) => void
+  answers['/services'] = new Promise<object>(resolve => {
+    answer = resolve
+  })
+  await home()
+  $('.globe')!.click()
+  sheet(html`
+    <p>another one</p>
+  `)
+  answer({ services: [service(2), service(1)] })
+  await settled()
+  expect([$('.power-status')!.textContent, $('.sheet')!.textContent]).toEqual(['انتخاب سرویس', 'another one'])
 })
 
 test('without a tunnel engine a tap copies the subscription link; without a link the clipboard keeps what it has', async () => {

@@ -43,6 +43,8 @@ const COPIED_ENDS_MS = 4200
 
 let host: HTMLElement | null = null
 const onScreen = (): boolean => !!host?.isConnected
+/** Whoever went on to something else isn't interrupted. */
+const isWatched = (): boolean => onScreen() && !$('.sheet-overlay')
 
 function repaint(now?: Tunnel): void {
   if (onScreen()) paint(host!, now)
@@ -200,7 +202,7 @@ async function refresh(): Promise<void> {
       if (!stale) void keepLinks(held.services!.filter(one => one.id !== measured))
       if (!tappedEarly) return
       tappedEarly = false
-      if (onScreen()) tap($('.globe', host!)!)
+      if (isWatched()) tap($('.globe', host!)!)
     })
   } catch {
     // What was known still is.
@@ -318,8 +320,7 @@ async function connect({ id: serviceId, note }: Service): Promise<void> {
       endTunnel()
       return tellEnd(words)
     }
-    // Whoever went on to something else isn't interrupted by a sheet.
-    if (onScreen()) void app.vpnErrorSheet(words)
+    if (isWatched()) void app.vpnErrorSheet(words)
     else toast(app.vpnReason(words))
   }
 }
@@ -348,7 +349,7 @@ async function copyConfig(id: number): Promise<void> {
         held.copiedAt = 0
         repaint()
       }, COPIED_ENDS_MS)
-    if (onScreen()) void app.connectAppsSheet(address, { copied })
+    if (isWatched()) void app.connectAppsSheet(address, { copied })
   } catch (failure) {
     if (failure instanceof ServiceEnded) tellEnd(failure.message)
     else toast('لینک اتصال این سرویس در دسترس نیست')
