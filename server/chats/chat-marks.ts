@@ -15,6 +15,7 @@ import {
   othersIn,
   type Chat,
 } from './chats'
+import { giveRole } from './members'
 import { dropPushes } from './message-push'
 import { eraseMessages, newestId, threadOf } from './message-records'
 import { dropFiles } from '../ground/files'
@@ -106,7 +107,7 @@ function heirOf(chat: Chat, leaving: number): number | undefined {
 }
 
 function depart(chat: Chat, who: Account, heir?: number): void {
-  if (heir) chat.members[heir]!.role = 'owner'
+  if (heir) giveRole(chat, heir, 'owner')
   dropMember(chat, who.id)
   if (chat.type === 'group') serviceLine(chat, who, { k: 'leave' })
 }

@@ -137,7 +137,9 @@ test('members hear what they may; a group, photo or removal that is asked for ag
 
 test('a leaving owner hands over to the oldest admin, in a group else to the oldest member; the last one closes it', async () => {
   const group = (await makes('group')).id
+  const raised = admin.hears('chat:updated')
   expect(await owner.ask(`POST /chats/${group}/leave`)).toMatchObject({ new_owner: admin.user.id })
+  expect(await raised).toEqual({ chat_id: group, my_role: 'owner' })
   expect(await admin.ask(`POST /chats/${group}/leave`)).toMatchObject({ new_owner: member.user.id })
   expect(await member.ask(`POST /chats/${group}/leave`)).toMatchObject({ deleted: true })
 

@@ -3,7 +3,7 @@ import { accountOf, signedIn, type Account } from '../accounts/accounts'
 import { api, done, Refusal, type Asked } from '../ground/api'
 import { bodyOf, flag, id, idIn, oneOf } from '../ground/checks'
 import { seconds } from '../ground/clock'
-import { addMember, allChats, byPublicName, chatOf, dropMember, membersOf, type Chat } from './chats'
+import { addMember, allChats, byPublicName, chatOf, dropMember, membersOf, type Chat, type Role } from './chats'
 import { managedChat } from './groups'
 import { threadOf } from './message-records'
 import { dropPushes } from './message-push'
@@ -108,13 +108,17 @@ function inferior(c: Asked): { me: Account; chat: Chat; person: Account } {
   return { me, chat, person }
 }
 
+export function giveRole(chat: Chat, to: number, role: Role): void {
+  chat.members[to]!.role = role
+  // Their field for writing comes or goes.
+  tell(to, 'chat:updated', { chat_id: chat.id, my_role: role })
+}
+
 api.patch('/chats/:id/members/:user', async c => {
   const { me, chat, person } = inferior(c)
   const { role } = await bodyOf(c, { role: oneOf('admin', 'member') })
   if (chat.members[me.id]!.role !== 'owner') throw new Refusal('فقط سازندهٔ گفتگو مدیر تعیین می‌کند', 403)
-  chat.members[person.id]!.role = role
-  // Their field for writing comes or goes.
-  tell(person.id, 'chat:updated', { chat_id: chat.id, my_role: role })
+  giveRole(chat, person.id, role)
   return done(c)
 })
 

@@ -1,6 +1,5 @@
 // Secret chats and people's keys.
 import type { SecretChat } from '../../accounts/types'
-import { patchChat } from '../list'
 import { refreshChats } from '../refresh'
 import { app } from '../../core/app'
 import { html } from '../../core/markup'
@@ -51,7 +50,8 @@ export async function accepted(chat: SecretChat): Promise<void> {
   await app.keepSecretChat(chat)
   if (chat.initiator !== false) toast('چتِ مخفی پذیرفته شد 🔒')
   if (S.activeChat?.id === chat.id) void app.openChat(chat.id)
-  else patchChat(chat.id)
+  // The other devices of whoever has invited don't have it in their lists yet.
+  void refreshChats()
 }
 
 export function timerChanged({ id, ttl }: Pick<SecretChat, 'id' | 'ttl'>): void {
