@@ -9,7 +9,6 @@ import {
   chatsKnown,
   dropChat,
   dropFromRow,
-  endChat,
   listChat,
   listMessage,
   refreshChats,
@@ -418,10 +417,17 @@ test('so does what was half written for a chat that is over; what was written in
     outboxAll: async () => [],
     draftKeyOf: (id: number) => `draft:${id}`,
     draftOf: (key: string) => deviceMemory.get(key) ?? '',
+    draftChats: () => new Set([7, 8]),
   })
-  for (const id of [7, 8, 9]) deviceMemory.set(`draft:${id}`, 'نیمه')
+  const lists = fetch
+  vi.stubGlobal('fetch', async (address: string) => {
+    const [, id] = /chats\/(\d)$/.exec(address) ?? []
+    if (!id) return lists(address)
+    return id === '7' ? Response.json({ error: 'گفتگو پیدا نشد' }, { status: 404 }) : Response.json({ chat: { id } })
+  })
+  for (const id of [7, 8]) deviceMemory.set(`draft:${id}`, 'نیمه')
   const notes = { id: 3, type: 'saved' }
-  answers = [list({ id: 7, type: 'group' }, { id: 8, type: 'private' }, { id: 9, type: 'private' }, notes), list(notes)]
+  answers = [list({ id: 7, type: 'group' }, { id: 8, type: 'private' }, notes), list(notes)]
   S.activeChat = { id: 7 } as Chat
   await refreshChats()
   await refreshChats()
@@ -430,9 +436,6 @@ test('so does what was half written for a chat that is over; what was written in
   await refreshChats()
   await vi.waitFor(() => expect(keepDraft.mock.calls).toEqual([['draft:7', '']]))
   expect(sent.mock.calls).toEqual([[expect.objectContaining(notes), 'text', 'نیمه']])
-  await endChat(9)
-  await vi.waitFor(() => expect(keepDraft.mock.calls.slice(1)).toEqual([['draft:9', '']]))
-  deviceMemory.del('draft:8')
 })
 
 test('so do those that are refused only after the list has come without their chat', async () => {

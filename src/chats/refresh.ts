@@ -111,7 +111,6 @@ async function loadChats(): Promise<void> {
     return
   }
   failures = 0
-  const before = S.chats
   await publish(chats, 0)
   storeList()
   for (const chat of takeBegun()) listChat(chat)
@@ -119,7 +118,7 @@ async function loadChats(): Promise<void> {
   for (const arrival of takeArrivals()) await listMessage(...arrival)
   void leaveIfGone(listed)
   rescue.load().then(
-    ({ rescueWords }) => rescueWords(before, listed),
+    ({ rescueWords }) => rescueWords(listed),
     () => {
       /* after the next list */
     },

@@ -23,9 +23,10 @@ export function draftOf(key: string): string {
   return unkept.get(key) ?? deviceMemory.get(key) ?? ''
 }
 
-/** Chats in which something may be begun; another account's are among them. */
-export function draftChats(): Set<number> {
-  const keys = [...deviceMemory.keys(), ...unkept.keys()].filter(key => key.startsWith('draft:'))
+/** Chats in which something may be begun; another account's are among them, unless only one's `own` are wanted. */
+export function draftChats({ own = false } = {}): Set<number> {
+  const begins = own ? `draft:${S.me?.id}:` : 'draft:'
+  const keys = [...deviceMemory.keys(), ...unkept.keys()].filter(key => key.startsWith(begins))
   return new Set(keys.map(key => Number(key.slice(key.lastIndexOf(':') + 1))))
 }
 

@@ -76,8 +76,8 @@ export async function openChat(id: number, messageId?: number): Promise<void> {
     pinIds: new Set(),
     pinIdx: 0,
   })
+  if (left) letGo(left.id)
   // Beside the thread the list marks the row of the open chat.
-  if (left) app.patchChat(left.id)
   app.patchChat(id)
   drawScreen(chat)
   // From the row in the list the way to the field leads through everything else on the screen.
@@ -185,6 +185,13 @@ function leaveScreen(): void {
   app.closeChatSearch?.()
 }
 
+/** The chat is no longer the open one, and its row says so. */
+function letGo(id: number): void {
+  app.patchChat(id)
+  // What was begun in a chat that is over goes into its writer's notes with the next list.
+  if (!S.chats.some(chat => chat.id === id)) void app.refreshChats()
+}
+
 /** The frame knows it as well: asked by `:has`, the browser would look at the whole page again at every change. */
 function stand(view: Element, open: boolean): void {
   view.classList.toggle('open', open)
@@ -284,8 +291,7 @@ export function closeChat(): void {
   app._composer = null
   if (view) stand(view, false)
   S.activeChat = null
-  // Its row isn't that of the open chat any more, and the next list may take long.
-  if (closed) app.patchChat(closed)
+  if (closed) letGo(closed)
   // A round video has no bar, so it ends with its chat.
   if (S._npAudio && !S._npAudio.paused) app.mountNowPlaying()
   else app.stopChatAudio()

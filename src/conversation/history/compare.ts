@@ -1,9 +1,8 @@
 // Where the device believes that it has all of a chat's messages, the server says whether that is so: one may have been deleted while this device was away, however far up it stood, and of another the link may never have told.
-import { ask, storedThread } from './device'
+import { ask, chatsHere, storedThread } from './device'
 import { placeOf, type Thread } from './known'
 import { app } from '../../core/app'
 import { api } from '../../core/net/api'
-import { offKeys } from '../../core/net/offline'
 import { S } from '../../core/state'
 
 interface Kept {
@@ -33,8 +32,7 @@ const AT_ONCE = 1000
 /** The server hears how many messages this device keeps, of these chats or of all, and names those that are there where it has more or fewer. */
 export async function compareKept(chats?: readonly number[]): Promise<void> {
   const kept: Kept[] = []
-  for (const key of chats ?? (await offKeys('msgs')) ?? [])
-    if (typeof key === 'number') kept.push(...countsOf(key, await storedThread(key)))
+  for (const chat of chats ?? (await chatsHere())) kept.push(...countsOf(chat, await storedThread(chat)))
   for (let at = 0; at < kept.length; at += AT_ONCE) await mend(kept.slice(at, at + AT_ONCE))
 }
 

@@ -14,7 +14,7 @@ import {
 } from './known'
 import { app } from '../../core/app'
 import { api } from '../../core/net/api'
-import { offChange, offDel, offGet } from '../../core/net/offline'
+import { offChange, offDel, offGet, offKeys } from '../../core/net/offline'
 import { S } from '../../core/state'
 
 /** So many of a chat's messages stay on the device. */
@@ -272,7 +272,8 @@ export async function confirmedByList(chatId: number, newest: number): Promise<b
   return true
 }
 
-/** The chats of which this page has heard or drawn something. */
-export function heldChats(): number[] {
-  return [...chats.keys()]
+/** All chats of which the device keeps something, or this page: another tab may have taken it from the device. */
+export async function chatsHere(): Promise<Set<number>> {
+  const stored = ((await offKeys('msgs')) ?? []).filter(key => typeof key === 'number')
+  return new Set([...chats.keys(), ...stored])
 }
