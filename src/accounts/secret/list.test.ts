@@ -120,6 +120,13 @@ const row = (id: number, of: number): Chat =>
     peer_username: `p${of}`,
   }) as Chat
 
+test('a name that a hidden sign turns round stands there as it was written', async () => {
+  const { app } = await start([told])
+  const listed = [{ ...row(31, 8), title: '\u202EneB' }]
+  app.keepKinds(listed)
+  expect(listed[0]!.title).toBe('neB')
+})
+
 test('words that wait go although their reader has taken a new name since, and the writer has accepted it', async () => {
   const { app } = await start([told])
   app.keepKinds([row(31, 8)])

@@ -57,7 +57,8 @@ export function meantForOthers(writtenTo: SealedChat, person?: Person): string |
 
 /** The person, name and picture of a record that the server sends, as they were at first. */
 export function asBegun({ id, peer_id, title, avatar }: Chat): Person {
-  const now = { peer_id, title, avatar }
+  // Written backwards behind such a sign, somebody else's name reads right, and isn't recognised as theirs.
+  const now = { peer_id, title: title?.replace(/[\u202D\u202E]/g, ''), avatar }
   told.set(id, now)
   if (!people.has(id)) {
     knowPerson(id, now)

@@ -4,7 +4,7 @@ import { S } from '../state'
 import type { Chat } from '../../chats/types'
 
 beforeEach(() => {
-  const chats = ['Ben Karimi', 'علی رضایی', '🌹'].map((title, at) => ({
+  const chats = ['Ben Karimi', 'علی رضایی', '🌹', 'مهدی'].map((title, at) => ({
     id: at,
     type: 'private',
     peer_id: at + 1,
@@ -18,10 +18,12 @@ test.each([
   ['Ben Karimi', 1],
   [' ben  karimi\u200B', 1],
   ['Веn Кarimi ❤️', 1],
+  ['\u0392en Karlmi\u3164 @ben', 1],
   ['علي\u200C رضايي', 2],
   ['عـلی رِضایی', 2],
-  ['🌹', 3],
+  ['🌹\uFE0F', 3],
   ['Ben Karimian', 0],
+  ['م\u06BEدی', 4],
   ['🌷', 0],
 ])('a stranger who calls themselves %j is told from person %i, and nobody from themselves', (name, like) => {
   expect(namesakeNote(9, name)?.text ?? '').toContain(like ? `@person_${like}<` : '')

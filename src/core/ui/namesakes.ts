@@ -5,7 +5,7 @@ import { normSearch } from '../text'
 
 export const withUsername = (name: string, username?: string): Markup => html`
   <bdi>
-    ${name}
+    ${name.replace(/\s+/g, ' ')}
     ${
       username &&
       html`
@@ -16,15 +16,18 @@ export const withUsername = (name: string, username?: string): Markup => html`
   </bdi>
 `
 
-/** Letters of other scripts, and the Latin ones that they look like. */
-const OTHERS = 'аеіјорсухѕԁһвкмнтαορνκιτυ'
-const LATIN = 'aeijopcyxsdhbkmhtaopvkitu'
+/** Letters that people take for other ones, and those. Greek capitals look different from the small ones. */
+const OTHERS = 'ΒΕΖΗΜΝΥΧаеіјорсухѕԁһвкмнтαορνκιτυ\u06BE\u06C1\u06D5\u06AA'
+const MEANT = 'bezhmnyxaeijopcyxsdhbkmhtaopvkitu\u0647\u0647\u0647\u06A9'
+const meant = (letter: string): string | undefined => MEANT[OTHERS.indexOf(letter)]
 
-/** The same for two names that people take for one. */
-const looks = (name: string): string =>
-  normSearch(name.normalize('NFKD'))
-    .replace(/[^\p{L}\p{N}]|ـ/gu, '')
-    .replace(/[\u0370-\u052F]/g, letter => LATIN[OTHERS.indexOf(letter)] ?? letter) || name.trim()
+/** The same for two names that people take for one. A username within the name is anybody's too. */
+function looks(name: string): string {
+  const signs = name.normalize('NFKD').replace(/@\w+|\s|\p{DI}/gu, '')
+  const letters = signs.replace(/[^\p{L}\p{N}]|ـ/gu, '') || signs
+  // A capital "I" is a small "l" to the eye.
+  return normSearch(letters.replace(/./gu, one => meant(one) ?? meant(one.toLowerCase()) ?? one)).replace(/l/g, 'i')
+}
 
 /** Where the user knows somebody else of this name. */
 export function namesakeNote(id: number | undefined, name: string): Markup | undefined {
