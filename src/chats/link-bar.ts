@@ -26,8 +26,8 @@ export function linkBegun(): void {
 
 /** Looks every two seconds while the link is down: nobody else follows the VPN while a chat is on screen. */
 export function linkLost(unseen = UNSEEN_MS): void {
-  clearTimeout(look)
   if (!S.socket || S.socket.connected || !signedIn()) return
+  clearTimeout(look)
   const began = !lost
   lost = !connBarHeld()
   if (!lost) {

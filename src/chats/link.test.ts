@@ -127,6 +127,9 @@ test('the strip shows an outage once, turns green for a moment and goes', () => 
   expect(strips()).toEqual([])
   vi.advanceTimersByTime(5100)
   expect(strips()).toEqual([WAITING])
+  // The next attempt may follow within half a second.
+  link.hear('connect_error', new Error('timeout'))
+  vi.advanceTimersByTime(600)
   link.hear('connect')
   expect(strips()).toEqual(['✅ اتصال برقرار شد'])
   vi.advanceTimersByTime(1400)
