@@ -80,7 +80,6 @@ test.each<[string, Service[] | null, Partial<Known>, Seen]>([
     preparing: false,
     picked: 0,
     tunnel: 'idle',
-    engine: true,
     ...known,
   })
   expect([name, service?.id, next?.id]).toEqual([seen[0], seen[1], seen[2]])

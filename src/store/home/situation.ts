@@ -33,8 +33,6 @@ export interface Situation {
   state: SwitchState
   /** Nothing connects with the service until it is renewed or switched on, whatever a tunnel over it still hopes. */
   isOver: boolean
-  /** A tunnel can run here; elsewhere the link goes into an outside VPN app. */
-  engine: boolean
   /** The one that the switch acts on. */
   service?: Service | undefined
   /** Another one that works: nobody who has it needs to buy. */
@@ -53,7 +51,6 @@ export interface Known {
   tunnel: 'idle' | 'connecting' | 'connected'
   /** Whose tunnel runs, as far as this device knows. */
   runs?: { id: number; isOwn: boolean } | undefined
-  engine: boolean
 }
 
 /** Old answers don't say how much is left, and panels let through a little more than there was. */
@@ -104,5 +101,5 @@ export function situationOf(known: Known): Situation {
   const means: SwitchState = MEANS[named.name]
   // A tunnel outlives the login and the service that it began with, and must never be without its way out.
   const state = known.tunnel === 'idle' ? means : known.tunnel
-  return { ...named, state, isOver: means === 'exhausted', engine: known.engine }
+  return { ...named, state, isOver: means === 'exhausted' }
 }

@@ -11,7 +11,7 @@ import { gbText } from './gauges'
 import { globeHtml } from './globe'
 import { quotaOf, serviceName } from '../records'
 import type { Situation } from './situation'
-import { held, liveFigures, situation, tunnel, type Tunnel } from './switch-state'
+import { hasEngine, held, liveFigures, situation, tunnel, type Tunnel } from './switch-state'
 import { exitFlag, rowOf } from './switch-table'
 
 export function switchHtml(): Markup {
@@ -59,7 +59,8 @@ const asMarkup = (words: Markup | string | undefined): Markup =>
 export function paint(root: HTMLElement, given?: Tunnel): void {
   const now = given?.phase ? given : tunnel()
   const at = situation()
-  const { state, engine } = at
+  const { state } = at
+  const engine = hasEngine()
   const canRun = state === 'idle' || state === 'connecting' || state === 'connected'
   const power = $('.power', root)!
   if (power.dataset.state !== state) {

@@ -61,7 +61,6 @@ export function situation(): Situation {
     picked: Number(deviceMemory.get(CHOICE)),
     tunnel: app.vpnLook(tunnel()?.phase ?? ''),
     runs: runs && { id: runs.id, isOwn: runs.owner === me },
-    engine: hasEngine(),
   })
 }
 

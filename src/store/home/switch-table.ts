@@ -3,22 +3,12 @@ import { app } from '../../core/app'
 import { IS_EN } from '../../core/build'
 import { html, NOTHING, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
-import { icon } from '../../core/ui/icons'
+import { I, icon } from '../../core/ui/icons'
 import { wordsLine } from '../../core/ui/words-line'
 import { whyOver } from './connect-links'
-import {
-  elsewhereCard,
-  emptyCard,
-  endedCard,
-  goneCard,
-  quotaHtml,
-  quotaSkeleton,
-  replacedCard,
-  unpickedCard,
-  unreadCard,
-} from './quota-card'
+import { buyCard, quotaHtml, quotaSkeleton, renew, replacedCard, stepCard, toStore } from './quota-card'
 import type { Situation } from './situation'
-import { held, liveFigures, type Tunnel } from './switch-state'
+import { hasEngine, held, liveFigures, type Tunnel } from './switch-state'
 
 interface Words {
   status: string
@@ -37,6 +27,7 @@ interface Row extends Words {
 }
 
 const CONNECT = IS_EN ? 'Connect' : 'اتصال'
+const NO_SERVICE = 'برای وصل شدن یک سرویس لازم داری'
 const TO_STORE = { tap: 'store', does: 'خرید سرویس' } as const
 const OVER = { ...TO_STORE, status: 'تمام شد' }
 
@@ -44,8 +35,8 @@ const OVER = { ...TO_STORE, status: 'تمام شد' }
 const COPIED_MS = 4000
 
 /** A service that works, or will as soon as its owner is known. */
-function onward({ engine }: Situation, now: Tunnel | undefined): Omit<Row, 'card'> {
-  if (engine)
+function onward(now: Tunnel | undefined): Omit<Row, 'card'> {
+  if (hasEngine())
     return {
       status: statusText(now),
       third: (now?.error && app.vpnReason(now.error).slice(0, 90)) || 'آماده — برای اتصال بزن',
@@ -65,8 +56,8 @@ function quota({ service, next }: Situation): Markup {
 }
 
 const ROWS: Record<Situation['name'], (at: Situation, now: Tunnel | undefined) => Row> = {
-  guest: ({ engine }) => {
-    const [status, does, title, line] = engine
+  guest: () => {
+    const [status, does, title, line] = hasEngine()
       ? ['متصل شو', CONNECT, 'اینترنتِ آزاد، با یک لمس', 'ثبت‌نام چند ثانیه است — بعدش مستقیم وصل می‌شوی']
       : [
           'لینکِ اتصال بگیر',
@@ -80,8 +71,18 @@ const ROWS: Record<Situation['name'], (at: Situation, now: Tunnel | undefined) =
     `
     return { status, third, tap: 'signIn', does, card: NOTHING }
   },
-  reading: (at, now) => ({ ...onward(at, now), tap: 'early', card: quotaSkeleton() }),
-  unread: (at, now) => ({ ...onward(at, now), tap: 'early', card: unreadCard() }),
+  reading: (_, now) => ({ ...onward(now), tap: 'early', card: quotaSkeleton() }),
+  unread: (_, now) => ({
+    ...onward(now),
+    tap: 'early',
+    card: stepCard(
+      'بارگذاری نشد',
+      'اینترنت را بررسی کن و دوباره بزن.',
+      html`
+        <button class="button soft" data-do="retry">${I.refresh}دوباره</button>
+      `,
+    ),
+  }),
   // Nobody is told to buy while a test account is being made.
   preparing: () => ({
     status: 'چند لحظه…',
@@ -90,9 +91,25 @@ const ROWS: Record<Situation['name'], (at: Situation, now: Tunnel | undefined) =
     does: 'چند لحظه…',
     card: quotaSkeleton(),
   }),
-  empty: () => ({ ...TO_STORE, status: 'خرید سرویس', second: 'برای وصل شدن یک سرویس لازم داری', card: emptyCard() }),
-  unpicked: () => ({ status: 'انتخاب سرویس', tap: 'ask', does: 'انتخاب سرویس', card: unpickedCard() }),
-  ready: (at, now) => ({ ...onward(at, now), card: quota(at) }),
+  empty: () => ({
+    ...TO_STORE,
+    status: 'خرید سرویس',
+    second: NO_SERVICE,
+    card: buyCard('هنوز سرویسی نداری', 'یک پلن بگیر و همان لحظه از همین‌جا وصل شو.', toStore('دیدن پلن‌ها'), false),
+  }),
+  unpicked: () => ({
+    status: 'انتخاب سرویس',
+    tap: 'ask',
+    does: 'انتخاب سرویس',
+    card: stepCard(
+      'کدام سرویس مالِ خودت است؟',
+      'یکی را انتخاب کن تا حجمِ مشتری‌هایت مصرف نشود.',
+      html`
+        <button class="button main" data-do="services">انتخاب سرویس</button>
+      `,
+    ),
+  }),
+  ready: (at, now) => ({ ...onward(now), card: quota(at) }),
   // Switched off is not used up: nobody should pay for a renewal to get it back.
   paused: at => ({
     status: 'غیرفعال',
@@ -101,22 +118,35 @@ const ROWS: Record<Situation['name'], (at: Situation, now: Tunnel | undefined) =
     does: 'کانفیگ‌های من',
     card: quota(at),
   }),
-  testOver: ({ service }) => ({ ...OVER, second: whyOver(service), card: endedCard(service) }),
+  testOver: ({ service }) => ({
+    ...OVER,
+    second: whyOver(service),
+    card: buyCard('اکانتِ تست تمام شد', 'اگر راضی بودی، با یک سرویسِ کامل همین‌جا ادامه بده.', toStore('خرید سرویس')),
+  }),
   over: at => ({
     ...OVER,
     second: 'این سرویس تمام شده — تمدیدش کن',
-    card: liveFigures(at.service!.id) ? quota(at) : endedCard(at.service),
+    card: liveFigures(at.service!.id)
+      ? quota(at)
+      : buyCard('این سرویس تمام شده', 'تمدیدش کن یا سرویسِ دیگری بگیر.', renew('main', 'تمدید سرویس')),
   }),
-  outgrown: (at, now) => ({ ...onward(at, now), card: replacedCard(at.next) }),
+  outgrown: (at, now) => ({ ...onward(now), card: replacedCard(at.next) }),
   replaced: ({ service, next }) => ({ ...OVER, second: whyOver(service), card: replacedCard(next) }),
-  gone: () => ({ ...OVER, second: whyOver(undefined), card: goneCard() }),
-  elsewhere: (at, now) => ({ ...onward(at, now), card: elsewhereCard() }),
+  gone: () => ({
+    ...OVER,
+    second: whyOver(undefined),
+    card: buyCard('این سرویس تمام شده', NO_SERVICE, toStore('دیدن پلن‌ها')),
+  }),
+  elsewhere: (_, now) => ({
+    ...onward(now),
+    card: stepCard('سرویسِ این اتصال در این حساب نیست', 'قطعش کنی، سرویسِ همین حساب اینجا می‌آید.'),
+  }),
 }
 
 /** What the switch is at this moment; `tone` chooses its colour. */
 export function rowOf(at: Situation, now: Tunnel | undefined): Row & { tone: string } {
   const row = ROWS[at.name](at, now)
-  const tone = (at.engine && now && app.vpnStatusLine(now).tone) || ''
+  const tone = (hasEngine() && now && app.vpnStatusLine(now).tone) || ''
   if (at.state !== 'connected' && at.state !== 'connecting') {
     lastName = lastFlag = ''
     return { ...row, tone: at.state === 'idle' ? tone : '' }

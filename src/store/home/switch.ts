@@ -98,7 +98,7 @@ const DOES: Record<Deed | 'tap' | 'services' | 'retry' | 'renew', (button: HTMLB
   store: () => switchTab('store'),
   configs: () => {
     // A service that has ended is only listed there under "all".
-    if (situation().state === 'exhausted') S.cfgFilter = 'all'
+    if (situation().isOver) S.cfgFilter = 'all'
     switchTab('myconfigs')
   },
   renew: button => {
