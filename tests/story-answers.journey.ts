@@ -114,6 +114,8 @@ test('close friends see a green ring and answer; only the author reads who saw, 
   await friend.page.keyboard.press('Enter')
   await friend.page.keyboard.press('Enter')
   await expect(sent).toHaveText('ارسال شد')
+  // Its keys still reach it.
+  await expect(friend.page.locator('#storyViewer')).toBeFocused()
 
   await showRow(owner.page)
   await owner.page.locator('.story-tap').click()

@@ -84,7 +84,8 @@ async function sendReply(viewer: Viewer): Promise<void> {
         // What was written meanwhile stays.
         if (field.value.trim() === text) {
           field.value = ''
-          field.blur()
+          // Nowhere, the focus would take the viewer's keys along.
+          if (document.activeElement === field) viewer.root.focus({ preventScroll: true })
         }
         storySent(viewer.root, 'ارسال شد')
       }),

@@ -137,6 +137,6 @@ function onKey(viewer: Playing, event: KeyboardEvent): void {
 export function stepBack(viewer: Playing): void {
   const card = $<HTMLElement & { _shut?: () => void }>('.sv-ask, .sv-seen', viewer.root)
   if (card?._shut) card._shut()
-  else if (document.activeElement?.matches('#svReply')) (document.activeElement as HTMLElement).blur()
+  else if (replyFocused(viewer)) viewer.root.focus({ preventScroll: true })
   else viewer.close()
 }

@@ -90,6 +90,7 @@ function openStoryViewer(groups: StoryGroup[], at = 0, options: ViewerOptions = 
   document.body.append(root)
   holdFocus(root, root)
   requestAnimationFrame(() => root.classList.add('open'))
+  begun = undefined
   show(viewer)
 }
 
