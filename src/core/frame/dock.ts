@@ -54,7 +54,8 @@ export function renderNav(): void {
     const focused = dock.contains(document.activeElement) && (document.activeElement as HTMLElement).dataset.tab
     dock.replaceChildren(nodes(drawing))
     drawn.set(dock, drawing.text)
-    fitWords(dock)
+    // English words take their places first.
+    requestAnimationFrame(() => fitWords(dock))
     if (focused) $(`[data-tab="${focused}"]`, dock)?.focus({ preventScroll: true })
   }
   const badge = $('.badge', dock)

@@ -11,7 +11,7 @@ export function shopHeader(title: string): Markup {
       <span class="person">
         ${avatarHtml({ title: display_name, avatar })}
         <span class="person-words">
-          <small>خوش آمدید</small>
+          <small class="one-line">خوش آمدید</small>
           <b class="one-line"><bdi>${display_name || username}</bdi></b>
         </span>
       </span>

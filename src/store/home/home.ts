@@ -76,7 +76,7 @@ function ownBar({ display_name, username, avatar }: User): Markup {
   const person = html`
     ${avatarHtml({ title: display_name, avatar })}
     <span class="person-words">
-      <small>خوش آمدید</small>
+      <small class="one-line">خوش آمدید</small>
       <b class="one-line"><bdi>${display_name || username}</bdi></b>
     </span>
   `
