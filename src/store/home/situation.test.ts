@@ -37,6 +37,7 @@ test.each<[string, Service[] | null, Partial<Known>, Seen]>([
   ['a free test that is used up', [service(1, { ...trial, ...usedUp })], {}, ['testOver', 1]],
   ['bought over the free test', [service(2), service(1, trial)], {}, ['ready', 2, 1]],
   ['the same while the test is connected', [service(2), service(1, trial)], runsOn(1), ['outgrown', 1, 2]],
+  ['the test is newer, and stays when the tunnel ends', [service(2, trial), service(1)], runsOn(2), ['ready', 2, 1]],
   ['one that is switched off', [service(1, paused)], {}, ['paused', 1]],
   ['switched off and used up', [service(1, { ...paused, ...usedUp })], {}, ['over', 1]],
   ['one that has ended', [service(1, ended)], {}, ['over', 1]],

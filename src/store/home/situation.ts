@@ -92,8 +92,9 @@ function nameIt(known: Known): Pick<Situation, 'name' | 'service' | 'next'> {
   if (!service) return { name: known.preparing ? 'preparing' : 'empty' }
   if (!works(service)) return { name: isPaused(service) ? 'paused' : service.is_test ? 'testOver' : 'over', service }
   if (isUnpicked && !carried) return { name: 'unpicked' }
-  const next = known.reseller ? undefined : services.find(one => one !== service && works(one))
-  return { name: carried?.is_test && next ? 'outgrown' : 'ready', service, next }
+  if (known.reseller) return { name: 'ready', service }
+  if (carried?.is_test && chosen !== carried) return { name: 'outgrown', service, next: chosen }
+  return { name: 'ready', service, next: services.find(one => one !== service && works(one)) }
 }
 
 export function situationOf(known: Known): Situation {

@@ -11,7 +11,6 @@ import { sheet } from '../../core/ui/sheet'
 import { homeCoach } from './coach'
 import { connectLinks, ServiceEnded } from './connect-links'
 import { readService, savedLinks, saveLinks, type Service, type ServiceLive } from '../records'
-import { afterPurchase } from '../plans/after-purchase'
 import { forgetUsage } from '../services/usage'
 import { HOME } from './switch'
 import { endTunnelOf, held } from './switch-state'
@@ -563,16 +562,13 @@ test('picking the service that is already chosen leaves its tunnel up, and is re
   expect([phone.disconnect.mock.calls.length, $('.sheet'), localStorage.getItem('vesk_svc')]).toEqual([0, null, '1'])
 })
 
-test.each([
-  ['user', 'no2'],
-  ['reseller', 'no1'],
-] as const)('what a %s has just bought stands there, unless it is a customer’s: %s', async (role, name) => {
-  S.me!.role = role
-  localStorage.setItem('vesk_svc', '1')
-  await home([service(1, { is_test: true })])
-  void afterPurchase({ title: '', icon: html`` })
-  await home([service(2), service(1, { is_test: true })])
-  expect(pill()).toContain(name)
+test('a tap on the only service is no choice: what is bought later comes before it', async () => {
+  const trial = service(1, { is_test: true })
+  await home([trial])
+  await HOME.openSheet()
+  $('[data-pick="1"]')!.click()
+  await home([service(2), trial])
+  expect(pill()).toContain('no2')
 })
 
 test('a tap before the services are known opens nothing over what its owner has gone on to', async () => {

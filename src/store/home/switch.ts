@@ -281,7 +281,8 @@ async function loadCheapest(): Promise<void> {
 /** Makes the switch act on this service from now on. */
 async function select(id: number): Promise<void> {
   const isOther = situation().service?.id !== id
-  pick(id)
+  // The only one is no choice: a free test would stay before what is bought later.
+  if (held.services!.length > 1) pick(id)
   // Two tunnels are never up at once.
   if (isOther && tunnel()?.state) endTunnel()
   repaint()
