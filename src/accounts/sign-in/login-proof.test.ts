@@ -38,6 +38,10 @@ test('the password leaves the device only for an account that the server says ne
 test('a device that has seen its account without the password never sends it again, whatever the server says', async () => {
   fakeServer({ '/auth/params': { salt, ver: 2 }, '/e2ee/me': { priv_v2: '{}' } })
   await upgradeAuth('Sara', 'رمز123456')
+  // Nor under another name that the server gives to whoever is signed in.
+  S.me!.username = 'sara_2'
+  fakeServer({ '/auth/params': { salt } })
+  expect(await loginBody('sara_2', 'رمز123456')).toEqual({ username: 'sara_2', auth: authProof })
   S.me = null
   for (const lie of [{ salt }, { salt: '', ver: 1 }, {}]) {
     fakeServer({ '/auth/params': lie })

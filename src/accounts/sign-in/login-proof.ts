@@ -23,20 +23,26 @@ export interface AuthParams {
   ver?: number
 }
 
+const placeOfSalt = (username: string): string => `moved:${cleanUsername(username).toLowerCase()}`
+
 /**
  * The salt of an account that has moved to the proof, as this device has seen. From then on its password never leaves the
- * device, whatever a server says: with it the whole history would open.
+ * device, whatever a server says: with it the whole history would open. Under which name somebody is signed in is the server's
+ * word too, so that is noted for the account as well. Of others nothing is: a name that nobody has yet looks the same.
  */
-const placeOfSalt = (username: string): string => `moved:${cleanUsername(username).toLowerCase()}`
-export const hasMoved = (username: string): boolean => !!deviceMemory.get(placeOfSalt(username))
+function seenSalt(username: string, { salt, ver = 1 }: AuthParams = {}): string | null {
+  const place = placeOfSalt(username)
+  if (!signedIn() || place !== placeOfSalt(S.me!.username)) return deviceMemory.get(place)
+  const own = `moved:#${S.me!.id}`
+  const seen = (ver >= 2 && salt) || (deviceMemory.get(own) ?? deviceMemory.get(place))
+  if (seen) for (const noted of [own, place]) deviceMemory.set(noted, seen)
+  return seen
+}
+export const hasMoved = (username: string): boolean => !!seenSalt(username)
 
 async function askParams(username: string): Promise<AuthParams> {
   const told = await api<AuthParams>(`/auth/params?u=${encodeURIComponent(cleanUsername(username))}`)
-  const place = placeOfSalt(username)
-  // A name that nobody has yet looks the same, so only one's own counts.
-  if (told.salt && (told.ver ?? 1) >= 2 && signedIn() && place === placeOfSalt(S.me!.username))
-    deviceMemory.set(place, told.salt)
-  const seen = deviceMemory.get(place)
+  const seen = seenSalt(username, told)
   return seen ? { salt: told.salt || seen, ver: 2 } : told
 }
 
@@ -114,7 +120,7 @@ export async function upgradeAuth(username: string, password: string): Promise<b
     const key = lacksCopy ? await keyToSeal(password) : null
     const wrapped = key ? await sealChecked(kek, key) : ''
     await askTwice(() => api('/auth/upgrade', { method: 'POST', body: { auth: authProof, wrapped } }))
-    deviceMemory.set(placeOfSalt(username), params.salt)
+    seenSalt(username, { ...params, ver: 2 })
     return true
   } catch (reason) {
     console.warn('[auth] upgrade:', reason)
