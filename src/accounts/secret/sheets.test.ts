@@ -5,6 +5,7 @@ import { secretVerifySheet } from './sheets'
 import { me } from '../chat.fixture'
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
+import { offWipe } from '../../core/net/offline'
 import { S } from '../../core/state'
 import { play } from '../../../tests/helpers/others'
 
@@ -23,12 +24,15 @@ test('the signs are those of the keys in use, whatever the server says of them; 
   expect(await shown(31, foreign)).toContain(hex)
   expect(await shown(34, own)).toContain('کلیدِ این گفتگو روی دستگاهِ دیگری است')
 
-  const isNew = async (): Promise<unknown> => {
-    await keepSecretChat({ ...told, id: 35, peer_pub: foreign, my_pub: await publicHalfAt(35) })
-    return S.secret!.get(35)!.newKey
+  const isNew = async (id: number): Promise<unknown> => {
+    await SECRET.makeKeys(id)
+    await keepSecretChat({ ...told, id, peer_pub: foreign, my_pub: await publicHalfAt(id) })
+    return S.secret!.get(id)!.newKey
   }
-  await SECRET.makeKeys(35)
-  expect(await isNew()).toBe(true)
+  expect(await isNew(35)).toBe(true)
   await secretVerifySheet(35)
-  expect([S.secret!.get(35)!.newKey, await isNew()]).toEqual([false, false])
+  expect([S.secret!.get(35)!.newKey, await isNew(35)]).toEqual([false, false])
+  // What a sign-out takes away.
+  await offWipe(me.id)
+  expect([await isNew(35), await isNew(36)]).toEqual([false, true])
 })
