@@ -107,16 +107,17 @@ export function wireControls(viewer: Playing): void {
     applyPause(viewer)
   }
   let pressedAt = -Infinity
-  root.addEventListener('focusin', ({ relatedTarget, timeStamp }) => {
+  root.addEventListener('focusin', ({ relatedTarget }) => {
     // A menu that closes gives the focus back from outside.
-    if (timeStamp - pressedAt > FINGER_MS && root.contains(relatedTarget as Node | null)) viewer.led = true
+    if (performance.now() - pressedAt > FINGER_MS && root.contains(relatedTarget as Node | null)) viewer.led = true
     focusMoved()
   })
   root.addEventListener('focusout', () => setTimeout(focusMoved, 60))
   root.addEventListener('keydown', event => onKey(viewer, event))
   for (const press of ['pointerdown', 'pointerup'])
-    root.addEventListener(press, ({ timeStamp }) => {
-      pressedAt = timeStamp
+    root.addEventListener(press, () => {
+      // Not the event's own time: a busy phone hears of a finger late.
+      pressedAt = performance.now()
       viewer.led = false
     })
 }

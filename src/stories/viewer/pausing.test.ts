@@ -36,8 +36,10 @@ test('a story waits for whoever goes through its buttons without a finger, and g
   look()
   pause.click()
   reach(other, pause)
-  // A finger gives it the focus a moment after its tap.
-  other.dispatchEvent(new Event('pointerup', { bubbles: true }))
+  // A finger gives it the focus a moment after its tap, of which a busy phone hears late.
+  const tap = new Event('pointerup', { bubbles: true })
+  Object.defineProperty(tap, 'timeStamp', { value: performance.now() - 2000 })
+  other.dispatchEvent(tap)
   reach(pause, other)
   expect(held).toEqual([false, true, true, false, true, true, false])
 })
