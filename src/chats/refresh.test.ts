@@ -449,10 +449,11 @@ test('so do those that are refused only after the list has come without their ch
     outboxDrop: dropped,
     sealedLen: (text: string) => text.length,
     E2EE_BODY_MAX: 12_000,
-    outboxAll: async () => queue,
+    outboxAll: vi.fn(async () => queue),
   })
   answers = [list({ id: 1 }, { id: 3, type: 'saved' })]
   await refreshChats()
+  await vi.waitFor(() => expect(app.outboxAll).toHaveBeenCalled())
   queue = [{ ...queue[0]!, failed: 'گفتگو پیدا نشد' }]
   await showWaiting()
   await vi.waitFor(() => expect(dropped).toHaveBeenCalledOnce())
