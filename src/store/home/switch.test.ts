@@ -390,6 +390,20 @@ test('two taps at a start with a silent server are one wish, done as soon as the
   expect([phone.connect.mock.calls.length, phone.disconnect.mock.calls.length]).toEqual([1, 0])
 })
 
+test('a tap at a start, while the device only knows that the service had ended: it connects once the server says that it was renewed', async () => {
+  const phone = engine()
+  await home([service(1, { status: 'expired' })])
+  const { id } = S.me!
+  S.me = { ...S.me!, id: 0 }
+  void HOME.refresh()
+  S.me = { ...S.me, id }
+  answers['/services/1'] = { service: service(1), live: live() }
+  void home([service(1)])
+  $('.globe')!.click()
+  await settled()
+  expect(phone.connect).toHaveBeenCalledOnce()
+})
+
 test('a server that never answers holds up nobody whose links are on the device', async () => {
   await saveLinks(1, live({ links: ['kept'] }))
   answers['/services/1'] = new Promise(() => {
