@@ -1,10 +1,8 @@
 // Uploaded files never change, so a stored one is never asked for again.
-import { MEDIA_CACHE, readKeyStore } from '../core/pure/db'
+import { readKeyStore } from '../core/pure/db'
+import { keepMedia } from '../core/pure/kept-media'
 import { rangeOf } from './ranges'
 import { storable } from './stored'
-
-const BUDGET = 400 * 1_048_576
-const TRIM_EVERY = 60_000
 
 const fromShell = <T = string>(key: string): Promise<T | undefined> => readKeyStore<T>(key).catch(() => undefined)
 
@@ -65,41 +63,5 @@ export async function answerMedia(event: FetchEvent): Promise<Response> {
   } catch (error) {
     if (!origin) throw error
     return (await stored()) ?? new Response(null, { status: 504, statusText: 'offline' })
-  }
-}
-
-let trimmedAt = 0
-
-async function keepMedia(key: string, answer: Response): Promise<void> {
-  try {
-    const cache = await caches.open(MEDIA_CACHE)
-    try {
-      await cache.put(key, answer)
-    } catch (reason) {
-      // What can be fetched again makes room for what waits here to be sent.
-      if ((reason as Error).name === 'QuotaExceededError') await trimMedia(cache, BUDGET / 4)
-      return
-    }
-    if (Date.now() - trimmedAt < TRIM_EVERY) return
-    trimmedAt = Date.now()
-    await trimMedia(cache)
-  } catch {
-    /* no room or no cache: the file is simply asked for again */
-  }
-}
-
-/** Deletes what was stored first until the rest fits; reads headers only, never the files. */
-export async function trimMedia(cache: Cache, budget: number = BUDGET): Promise<void> {
-  const files = await Promise.all(
-    (await cache.keys()).map(async request => {
-      const file = await cache.match(request, { ignoreVary: true })
-      return { request, size: Number(file?.headers.get('content-length')) || 0 }
-    }),
-  )
-  let total = files.reduce((sum, file) => sum + file.size, 0)
-  for (const { request, size } of files) {
-    if (total <= budget) return
-    await cache.delete(request, { ignoreVary: true })
-    total -= size
   }
 }

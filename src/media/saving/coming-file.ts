@@ -2,6 +2,7 @@
 // Among the worker's stored media: they have their budget, and go when somebody signs out.
 import { API_ORIGIN, API_ORIGINS, srv } from '../../core/net/origins'
 import { MEDIA_CACHE } from '../../core/pure/db'
+import { keepMedia } from '../../core/pure/kept-media'
 
 /** A file that comes faster is never written in parts. */
 const WRITE_EVERY_MS = 10_000
@@ -18,12 +19,7 @@ const SENT_MOST = 16 * 1_048_576
 
 /** What has just gone up needn't come down again for its sender, and is there without a network. */
 export async function keepSent(path: string, file: Blob): Promise<void> {
-  if (file.size > SENT_MOST) return
-  try {
-    await (await caches.open(MEDIA_CACHE)).put(addressOf(srv(path)), answerOf(file))
-  } catch {
-    /* no room or no storage: it can be fetched */
-  }
+  if (file.size <= SENT_MOST) await keepMedia(addressOf(srv(path)), answerOf(file))
 }
 
 export class ComingFile {
@@ -78,7 +74,7 @@ export class ComingFile {
   /** All of it is here. */
   whole(type: string): Blob {
     const file = new Blob([...this.parts, ...this.fresh], { type })
-    this.write(cache => cache.put(this.address, answerOf(file)))
+    this.write(() => keepMedia(this.address, answerOf(file)))
     this.dropParts()
     return file
   }

@@ -55,6 +55,7 @@ beforeEach(() => {
         stored.set(place, file)
       },
       delete: async (place: string) => stored.delete(place),
+      keys: async () => [...stored.keys()],
     }),
   })
 })
@@ -74,7 +75,10 @@ test('a slow file may take minutes; a link that fell silent is given up in words
   expect(await broken).toBe('اتصال قطع شد — دوباره امتحان کن')
 })
 
-test('a download goes on where the link broke, and after a kill where it was last written; then the whole file is stored', async () => {
+test('a download goes on where the link broke, and after a kill where it was last written; then the whole file is stored within the budget', async () => {
+  // What is too much is looked for once a minute.
+  vi.setSystemTime(Date.now() + 3_600_000)
+  stored.set('old', new Response('', { headers: { 'Content-Length': String(2 ** 30) } }))
   link({ everyMs: 4000, pieces: 2, end: 'broken' }, { everyMs: 4000, pieces: 4, end: 'silent' }, { everyMs: 100 })
   void fetchFile('/uploads/film.mp4').catch(() => {
     /* killed */
