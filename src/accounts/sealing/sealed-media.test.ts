@@ -63,6 +63,17 @@ test('two viewers share one download; the file has its own type, and a second re
   expect(e2eeMediaCached({ ...message, file_path: '/uploads/sealed', _cipherFile: undefined })).toBe(one)
 })
 
+test('whoever ends a download ends it for nobody else', async () => {
+  const message = await file(1)
+  download.mockRejectedValueOnce(new DOMException('', 'AbortError'))
+  const stop = new AbortController()
+  const first = e2eeMediaUrl(message, undefined, stop.signal)
+  const second = e2eeMediaUrl({ ...message })
+  stop.abort()
+  await expect(first).rejects.toThrow()
+  expect(await second).toBe('blob:1')
+})
+
 test('a failed download is tried again, a dropped one leaves nothing behind, a path from elsewhere is never fetched', async () => {
   const message = await file(1)
   download.mockRejectedValueOnce(new Error('دانلود ناموفق بود'))

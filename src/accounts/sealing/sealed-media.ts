@@ -55,7 +55,11 @@ export async function e2eeMediaUrl(message: Message, onProgress?: OnProgress, si
     _e2eeMedia.set(message.id, file)
     file.p = fetchFile(file, message, onProgress, signal)
   }
-  const url = await file.p
+  const url = await file.p.catch((failure: Error) => {
+    // It ended with whoever had asked first; this one still waits.
+    if (failure.name === 'AbortError' && !signal?.aborted) return e2eeMediaUrl(message, onProgress, signal)
+    throw failure
+  })
   if (!file.dead) message._mediaUrl = message.file_path = url
   return url
 }

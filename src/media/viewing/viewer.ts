@@ -118,11 +118,8 @@ export function showComing(
     () => {
       if (ring.isConnected) draw()
     },
-    (failure: Error) => {
-      if (!ring.isConnected) return
-      // The thread had begun to load it, and its place there has gone.
-      if (failure.name === 'AbortError') draw()
-      else showFailure(stage, draw)
+    () => {
+      if (ring.isConnected) showFailure(stage, draw)
     },
   )
 }
