@@ -221,7 +221,8 @@ test('from nothing that a subscriber gets follows who writes in a channel; those
   renamed.append('title', 'دماوند')
   await admin.ask(`PATCH /chats/${id}`, renamed)
   const heard = member.hears<{ message: Message }>('message:new')
-  const post = (await admin.send(id, { text: 'خبر https://a.ir' })).message!.id
+  const line = (await owner.thread(id)).at(-1)!
+  const post = (await admin.send(id, { text: 'خبر https://a.ir', reply_to: line.id })).message!.id
   const notes = await admin.chatWith(stranger)
   const own = (await admin.send(notes, sealed('یادداشت', admin, stranger))).message!.id
   await admin.send(id, { text: 'یادداشت', reply_to: post, forward_src_id: own })
@@ -234,7 +235,7 @@ test('from nothing that a subscriber gets follows who writes in a channel; those
   )
   const all = JSON.stringify([(await heard).message, await member.row(id), answers])
   expect(all).toContain('یادداشت')
-  expect(all.match(/admin_|"an"|"sender_id":[1-9]\d*/g)).toBeNull()
+  expect(all.match(/admin_|"an\\?"|"sender_id":[1-9]\d*/g)).toBeNull()
   expect((await owner.thread(id)).at(-1)).toMatchObject({ sender_id: admin.user.id })
 })
 

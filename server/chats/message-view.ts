@@ -38,7 +38,7 @@ export function reactionsOf(chat: Chat, reader: number, message: StoredMessage):
 function quoteFor(reader: number, chat: Chat, message: StoredMessage): Partial<Message> {
   const quoted = messageOf(message.reply_to ?? 0)
   const mine = chat.members[reader]
-  if (!quoted || !mine || !sees(mine, reader, quoted)) return {}
+  if (!quoted || quoted.type === 'service' || !mine || !sees(mine, reader, quoted)) return {}
   return {
     reply_to: quoted.id,
     reply_sender: senderName(chat, quoted),
