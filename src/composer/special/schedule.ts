@@ -11,7 +11,6 @@ import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
-import { clearReply } from '../bars'
 import { askBeforeLeaving } from './ask-before-leaving'
 import { loadScheduledBar } from './scheduled-bar'
 import { giveBack, takeOver } from './vanishing'
@@ -96,8 +95,7 @@ export function scheduleSheet(chat: Chat, words = ''): void {
             }
             if (panel.isConnected) closeSheet()
             toast('زمان‌بندی شد ⏰')
-            takeOver(chat, words)
-            if (answered && S.replyTo === answered) clearReply()
+            takeOver(chat, words, answered)
             void loadScheduledBar(chat)
           })
       }

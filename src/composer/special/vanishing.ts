@@ -1,11 +1,13 @@
 // A text that the server takes away from everybody after a time.
 import type { Chat } from '../../chats/types'
+import type { Message } from '../../conversation/types'
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { html } from '../../core/markup'
 import { S } from '../../core/state'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { askBeforeLeaving } from './ask-before-leaving'
+import { clearReply } from '../bars'
 import { draftKeyOf, draftOf, keepDraft } from '../drafts'
 import { composerOf, write } from '../field'
 import '../../core/ui/sheet-parts.css'
@@ -20,6 +22,7 @@ const TIMES = [
 
 /** `words` are those that stand in the composer. */
 export function selfDestructSheet(chat: Chat, words = ''): void {
+  const answered = S.replyTo
   sheet(
     html`
       <h2>پیام خودسوز</h2>
@@ -55,19 +58,22 @@ export function selfDestructSheet(chat: Chat, words = ''): void {
         const text = $<HTMLTextAreaElement>('textarea', panel)!.value.trim()
         if (!text || send.disabled) return
         send.disabled = true
-        const queued = await app.e2eeSendTyped(chat, 'text', text, { ttl }).finally(() => {
-          send.disabled = false
-        })
+        const queued = await app
+          .e2eeSendTyped(chat, 'text', text, { ttl, reply_to: answered?.id ?? null })
+          .finally(() => {
+            send.disabled = false
+          })
         if (!queued) return
         if (panel.isConnected) closeSheet()
-        takeOver(chat, words)
+        takeOver(chat, words, answered)
       }
     },
   )
 }
 
-/** Words that left by a sheet needn't stand in the composer any more; what was written there since stays. */
-export function takeOver(chat: Chat, words: string): void {
+/** What left by a sheet, words and the reply that they were, needn't stand in the composer any more; what was written there since stays. */
+export function takeOver(chat: Chat, words: string, answered: Message | null = null): void {
+  if (answered && S.replyTo === answered) clearReply()
   const open = composerOf(chat.id)
   const draft = draftKeyOf(chat.id)
   // The chat may have been left meanwhile.
