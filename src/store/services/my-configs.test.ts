@@ -154,6 +154,9 @@ test('a card never says more than its own panel, and asks again whenever the lis
   answers['/services/1'] = used(20)
   $('[data-open]', view)!.click()
   await vi.waitFor(() => expect(line()).toContain('حجم تمام شد'))
+  $('[data-filter="all"]', view)!.click()
+  await fillConfigRing(1)
+  expect(line(), 'also when the list is drawn anew').toContain('حجم تمام شد')
 
   answers['/services/1'] = used(8)
   await open()

@@ -10,8 +10,8 @@ import { gbOf, liveDaysLeft, readService, type ServiceLive } from '../records'
 export const ARC_LENGTH = 53.4
 const LOW = 0.12
 
-/** What each panel was asked since the list was opened: drawing it anew asks nothing. */
-const asked = new Map<number, Promise<ServiceLive | null>>()
+/** Whose panels were asked since the list was opened: drawing it anew asks nothing. */
+const asked = new Set<number>()
 
 /** Somebody opens a list of services: every card it shows asks again. */
 export function askAnew(): void {
@@ -21,15 +21,10 @@ export function askAnew(): void {
 /** Says on a service's card what is left: at once as it was last heard, then as its panel says now. Without live figures the card keeps the words of its plan. */
 export async function fillConfigRing(id: number): Promise<void> {
   showUsage(id, S.homeUsage?.[id])
-  if (!asked.has(id))
-    asked.set(
-      id,
-      readService(id).then(
-        ({ live }) => live,
-        () => null,
-      ),
-    )
-  showUsage(id, await asked.get(id))
+  if (asked.has(id)) return
+  asked.add(id)
+  const answer = await readService(id).catch(() => undefined)
+  showUsage(id, answer?.live)
 }
 
 /** Also for who has just read it for something else. */
@@ -55,6 +50,7 @@ export function leftText(live: ServiceLive): string {
 
 /** Renewed, or switched off or on: what was read of it no longer holds. */
 export function forgetUsage(id: number): void {
+  asked.delete(id)
   delete S.homeUsage?.[id]
   // Null and not undefined, which would mean "being read": nobody may be reading them.
   if (held.live?.id === id) held.live = { id, figures: null }
