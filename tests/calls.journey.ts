@@ -72,7 +72,6 @@ test('a third person joins without a gap in the sound, and leaves; a sixth finds
   browser,
   server,
 }) => {
-  // Six people, each with a browser's whole app.
   const [sara, reza] = await two(browser, server)
   const mina = await caller(browser, server)
   await chatOf(sara, mina)

@@ -9,7 +9,6 @@ declare const vesk: {
 }
 
 const PASSWORD = 'vesk-demo'
-test.beforeEach(() => {})
 
 const signedInAs = (page: Page, username: string): Promise<unknown> =>
   page.waitForFunction(name => typeof vesk === 'object' && vesk.S.me?.username === name && vesk.S.e2eeReady, username)

@@ -11,8 +11,6 @@ declare const vesk: {
   }
 }
 
-test.beforeEach(() => {})
-
 type Person = Awaited<ReturnType<typeof reader>>
 
 /** A group or channel with its members, on everybody's screen. */

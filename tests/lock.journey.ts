@@ -14,8 +14,6 @@ declare const vesk: {
   uiConfirm(words: string): Promise<boolean>
 }
 
-test.beforeEach(() => {})
-
 /** Hides the page, and shows it again so many seconds later by the phone's clock. */
 const goAway = (page: Page, seconds: number): Promise<void> =>
   page.evaluate(seconds => {

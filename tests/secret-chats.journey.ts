@@ -10,9 +10,6 @@ declare const vesk: { app: App; S: typeof S; enterChatArea(): void }
 
 type Person = Awaited<ReturnType<typeof reader>>
 
-test.beforeEach(() => {})
-test.use({ actionTimeout: 15_000 })
-
 const row = (page: Page, words: string): Locator => page.locator('.msg', { hasText: words })
 const secretRow = (page: Page): Locator => page.locator('.chat-row.secret')
 const menu = async (page: Page, item: string): Promise<void> => {

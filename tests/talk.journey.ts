@@ -18,9 +18,6 @@ const say = (page: Page, chat: number, words: string): Promise<boolean> =>
     [chat, words] as const,
   )
 
-// Two people with keys and workers of their own take their time to arrive.
-test.beforeEach(() => {})
-
 /** Both people write by turns, without their pages. */
 async function fill(page: Page, chat: number, count: number): Promise<void> {
   const me = await page.evaluate(() => vesk.S.me!.id)
