@@ -43,6 +43,9 @@
  *   POST   /_control/topups/deposit  { id?, amount? }                       sends the coins that it asks for
  *   POST   /_control/market    { rate? }                                what a dollar costs on the market, 0 for unknown; {} is the usual rate
  *   POST   /_control/service-orders  { id, step: 'quoted' | 'progress' | 'done' | 'rejected' | 'declined' | 'note', price?, words? }   what staff do with an order of a service card
+ *   POST   /_control/tickets/answer  { ticket_id, body }                    what support answers
+ *   POST   /_control/reseller  { user_id, approve }                         decides on a request to become a reseller
+ *   POST   /_control/pro       { user_id, days }                            gives somebody the paid tier
  *   POST   /_control/password-help   { username, approve }                  decides on the newest request of who forgot the password
  *   GET    /_control/sms                                                  the codes that went out by SMS
  *   POST   /_control/calls     { user_id, vkbps?, left? }                   that person's call crosses the border (0: no longer), or has so many bytes left (0: ends it)
