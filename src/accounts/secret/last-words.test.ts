@@ -66,3 +66,13 @@ test('on a full phone the words stay where they are, until there is room', async
   await leaveEnded(5, undefined, 'by the other')
   expect([drafts[2], $('.toast')!.textContent]).toEqual(['خرید: نان\nیک\nدو\nنیمه‌کاره', KEPT.slice(3)])
 })
+
+test('while nobody looks the end is told later, and holds up nothing', async () => {
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+  $('.toast')?.remove()
+  await leaveEnded(5, ended, 'by the other')
+  expect($('.toast')).toBeNull()
+  hidden.mockRestore()
+  document.dispatchEvent(new Event('visibilitychange'))
+  expect($('.toast')!.textContent).toContain('رضا')
+})

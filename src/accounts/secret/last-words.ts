@@ -50,8 +50,8 @@ export async function leaveEnded(id: number, chat: SecretChat | undefined, how: 
     'by the other': open ? 'چتِ مخفی توسط مخاطب حذف شد' : peer && `${peer.display_name} چتِ مخفی‌تان را حذف کرد`,
   }[how]
   if (!end && !kept) return
-  // A chat doesn't vanish while nobody looks.
-  if (document.hidden)
-    await new Promise(resolve => document.addEventListener('visibilitychange', resolve, { once: true }))
-  toast([end, kept && KEPT].filter(Boolean).join(' — '))
+  const tell = (): void => toast([end, kept && KEPT].filter(Boolean).join(' — '))
+  // A chat doesn't vanish while nobody looks. What else is to be done meanwhile doesn't wait for that.
+  if (document.hidden) document.addEventListener('visibilitychange', tell, { once: true })
+  else tell()
 }
