@@ -20,6 +20,7 @@ declare module '../call' {
 const END_MS = 60_000
 const SILENT_MS = { polite: 5000, first: 2500 }
 const ASK_AGAIN_MS = 5000
+const BROKEN_NOTE = 'اتصال ضعیف است — در حال اتصالِ دوباره…'
 
 const mayRestart = (peer: CallPeer): boolean => peer.modern || Call.caller
 
@@ -43,10 +44,10 @@ export function watchLinks(): void {
   const now = performance.now()
   const peers = [...Call.peers.values()]
   if (!peers.length || peers.some(({ pc }) => pc?.connectionState === 'connected')) {
-    if (Call.brokenAt) steps.setCallNote('')
     Call.brokenAt = 0
+    if (Call.note?.text === BROKEN_NOTE) steps.setCallNote('')
   } else if (now - (Call.brokenAt ||= now) >= END_MS) steps.endCall('link lost')
-  else if (!Call.note && !Call.flashTimer) steps.setCallNote('اتصال ضعیف است — در حال اتصالِ دوباره…')
+  else if (!Call.note && !Call.flashTimer) steps.setCallNote(BROKEN_NOTE)
 }
 
 /** The polite side waits whether the other one's restart helps. */
