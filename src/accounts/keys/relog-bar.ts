@@ -1,4 +1,4 @@
-// The bars that ask for the password: over the sections, and inside an open chat that can't be read.
+// The bars that ask for the password: over the sections, and inside an open chat that can't be read. In a secret chat it asks to compare a new key instead.
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { element, html } from '../../core/markup'
@@ -17,7 +17,6 @@ const NO_COPY = {
   button: 'وارد کردن',
   press: () => app.copySheet(),
 }
-
 const NEW_KEY = {
   words: 'این چتِ مخفی کلیدِ تازه‌ای دارد. تصویرها و رقم‌هایش را دوباره با هم مقایسه کنید',
   button: 'مقایسه',
@@ -54,7 +53,7 @@ function missingIn(chat: Chat): typeof LOCKED | false | undefined {
   return S.e2eeReady === false && signedIn() && E2EE_REQUIRED(chat) && LOCKED
 }
 
-/** On a phone the chat covers the bar, so a chat that can't be read has its own. */
+/** On a phone the chat covers the bar, so an open chat has its own. */
 export function syncRelogStrip(): void {
   const strip = $('.relog-strip')
   const missing = S.activeChat && missingIn(S.activeChat)

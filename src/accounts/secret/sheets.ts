@@ -100,7 +100,8 @@ export async function secretVerifySheet(chatId: number): Promise<void> {
   )
   if (!signs || !chat.peer?.id) return
   await noteCompared(chat.peer.id, own!)
-  Object.assign(S.secret!.get(chatId) ?? {}, { newKey: false })
+  const now = S.secret!.get(chatId)
+  if (now) now.newKey = false
   app.syncRelogStrip()
 }
 

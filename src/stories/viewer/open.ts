@@ -99,7 +99,7 @@ function firstOf(group: StoryGroup, focus?: number): number {
   return asked < 0 ? startIdx(group) : asked
 }
 
-/** Whose it is has been said. */
+/** Whoever listens has heard whose it is; drawn again it isn't said once more. */
 let begun: Story | undefined
 
 function show(viewer: Playing): void {
