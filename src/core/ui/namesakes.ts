@@ -16,9 +16,9 @@ export const withUsername = (name: string, username?: string): Markup => html`
   </bdi>
 `
 
-/** Letters that people take for other ones, and those. Greek capitals look different from the small ones. */
-const OTHERS = 'ΒΕΖΗΜΝΥΧаеіјорсухѕԁһвкмнтαορνκιτυ\u06BE\u06C1\u06D5\u06AA'
-const MEANT = 'bezhmnyxaeijopcyxsdhbkmhtaopvkitu\u0647\u0647\u0647\u06A9'
+/** Letters that people take for other ones, and those. Greek capitals look different from the small ones; Persian letters side by side would count as a text without English. */
+const OTHERS = 'Β\u06BEΕ\u06C1Ζ\u06D5Η\u06AAΜΝΥΧаеіјорсухѕԁһвкмнтαορνκιτυ'
+const MEANT = 'b\u0647e\u0647z\u0647h\u06A9mnyxaeijopcyxsdhbkmhtaopvkitu'
 const meant = (letter: string): string | undefined => MEANT[OTHERS.indexOf(letter)]
 
 /** The same for two names that people take for one. A username within the name is anybody's too. */
