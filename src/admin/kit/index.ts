@@ -72,6 +72,7 @@ export {
   type SaveOptions,
   type ServerSettings,
 } from './save'
+export { decideOn } from './decided-on'
 export { overOthers } from './over-others'
 export { admName, admOpenUser, admUserLink, REACHES_NOBODY, type AnyUser } from './people'
 export { copyAndSay } from './wiring'

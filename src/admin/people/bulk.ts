@@ -22,8 +22,8 @@ import {
   admSnap,
   outcomeOpen,
   tellAdmin,
+  decideOn,
 } from '../kit'
-import { decideOn } from './decided-on'
 import { landOnce } from './request-keys'
 
 interface Deed {

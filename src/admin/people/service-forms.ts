@@ -21,8 +21,8 @@ import {
   openSheet,
   outcomeOpen,
   whyFailed,
+  decideOn,
 } from '../kit'
-import { decideOn } from './decided-on'
 import { refreshService } from './known-people'
 import { presets, wirePresets } from './limits-sheets'
 import { landOnce } from './request-keys'

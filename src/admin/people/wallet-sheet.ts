@@ -15,8 +15,8 @@ import {
   admSave,
   admSeg,
   admSegVal,
+  decideOn,
 } from '../kit'
-import { decideOn } from './decided-on'
 import { readPerson, refreshFile } from './known-people'
 import { inShort } from './money-tab'
 import type { AdminUserDetail } from './records'

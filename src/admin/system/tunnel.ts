@@ -21,8 +21,8 @@ import {
   admSwSet,
   longCall,
   tellAdmin,
+  decideOn,
 } from '../kit'
-import { decideOn } from '../people/decided-on'
 import { refreshTransparent, transparentHtml } from './transparent'
 import {
   detailOf,
