@@ -472,3 +472,12 @@ test('whoever is back in a group that was over for them finds its whole history'
   await showOlder()
   expect(S.messages.length).toBe(70)
 })
+
+test('of a chat that is over not even an empty record stays on the device', async () => {
+  server = [inChat(theirs(2))]
+  await ask(chatId())
+  await vi.waitFor(async () => expect(await offGet('msgs', chatId())).not.toBeNull())
+  await forgetChatHistory(chatId(), { over: true })
+  await vi.waitFor(async () => expect((await heldOf(chatId())).writing).toBe(false))
+  expect(await offGet('msgs', chatId())).toBeNull()
+})

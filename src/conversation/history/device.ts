@@ -132,7 +132,8 @@ async function write(chatId: number, held: Held): Promise<void> {
       await new Promise(resolve => {
         setTimeout(resolve, GATHER_MS)
       })
-    if (uid !== S.me?.id) break
+    // Meanwhile somebody else may have signed in, or the chat have ended.
+    if (uid !== S.me?.id || !held.unwritten.length) break
     const facts = held.unwritten.splice(0)
     await offChange('msgs', chatId, record => ({
       uid,
