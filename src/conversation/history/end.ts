@@ -1,7 +1,7 @@
 // How a chat ends, as far as this device knows.
 import { heldOf } from './device'
-import { placeOf, rangeAt } from './known'
-import { isUnread } from './shown'
+import { rangeAt } from './known'
+import { unreadIn } from './shown'
 import type { Message } from '../types'
 
 /** A chat's newest message, and how many after `read` wait for their reader; nothing where some may be missing here. */
@@ -14,9 +14,6 @@ export async function endOf(chatId: number, read: number): Promise<{ last?: Mess
   const last = list[list.length - 1]
   return {
     last: last && last.id >= begins ? last : undefined,
-    unread:
-      begins > read + 1
-        ? undefined
-        : list.slice(placeOf(list, read + 1)).filter(message => isUnread(message, read)).length,
+    unread: begins > read + 1 ? undefined : unreadIn(list, read),
   }
 }

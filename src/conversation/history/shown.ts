@@ -32,7 +32,11 @@ export const deleting = new Set<number>()
 export const isNews = ({ sender_id, type, text }: Message): boolean =>
   sender_id !== S.me?.id && type !== 'service' && (type !== 'call' || /missed(-cancelled)?$/.test(text ?? ''))
 
-export const isUnread = (message: Message, read: number): boolean => message.id > read && isNews(message)
+const isUnread = (message: Message, read: number): boolean => message.id > read && isNews(message)
+
+/** How many of these wait for somebody who has read up to there. */
+export const unreadIn = (messages: readonly Message[], read: number): number =>
+  messages.filter(message => isUnread(message, read)).length
 
 type Gap = [above: number, below: number]
 
@@ -103,9 +107,7 @@ export function countUnread(): number {
   const read = readSoFar(chat)
   const newest = list[list.length - 1]?.id ?? 0
   const [begins = Infinity] = rangeAt(whole, newest) ?? []
-  return begins <= read + 1 && newest >= (chat.last_message?.id ?? 0)
-    ? list.slice(placeOf(list, read + 1)).filter(message => isUnread(message, read)).length
-    : (chat.unread ?? 0)
+  return begins <= read + 1 && newest >= (chat.last_message?.id ?? 0) ? unreadIn(list, read) : (chat.unread ?? 0)
 }
 
 /** The newest message that may count as read: nothing unread before it is missing, or lies above what is drawn. */
@@ -122,10 +124,8 @@ export function readableUpTo(read: number): number {
     from,
   } = view
   const count = counts?.get(chatId)
-  const unreadIn = (messages: readonly Message[], after = read): number =>
-    messages.filter(message => isUnread(message, after)).length
   const [begins] = rangeAt(whole, last.id) ?? [last.id]
-  const nothingMissing = begins <= read + 1 && !unreadIn(list.slice(0, placeOf(list, from)))
+  const nothingMissing = begins <= read + 1 && !unreadIn(list.slice(0, placeOf(list, from)), read)
   // The older part may no longer be on the device: then it is enough that as many are drawn as are unread.
   if (
     nothingMissing ||
