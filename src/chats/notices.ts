@@ -31,8 +31,7 @@ export async function notifyMissed(chats: readonly Chat[]): Promise<void> {
   const known = new Map(S.chats.map(({ id, last_message }) => [id, last_message?.id ?? 0]))
   if (!toldBySystem() || (await pushSubscription())) return
   for (const { id, unread, last_message: newest } of chats) {
-    const missed = unread && newest && newest.id > (known.get(id) ?? 0)
-    if (missed && newest.sender_id !== S.me!.id && newest.type !== 'service') notify(newest)
+    if (unread && newest && newest.id > (known.get(id) ?? 0) && app.isNews(newest)) notify(newest)
   }
 }
 
