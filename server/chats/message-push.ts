@@ -63,6 +63,7 @@ interface Notice {
 let unheard: Notice[] = []
 
 function pushOrLeave(notice: Notice): void {
+  // Of each chat the newest one is enough.
   pageHas(notice.to, notice.chat_id)
   if (!push(notice.to, notice)) unheard.push(notice)
 }

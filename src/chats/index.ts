@@ -43,8 +43,6 @@ const chats = {
   endChat,
   hasEnded,
   renderChatsTab,
-  // for the bench alone
-  renderChatList,
   patchChat,
   openPreviews,
   showWaiting,
@@ -64,6 +62,8 @@ const chats = {
   mentionOf,
   mentionsMe,
   setMention,
+  // for the bench alone
+  renderChatList,
 }
 type Offered = typeof chats
 declare module '../core/app' {
