@@ -85,7 +85,7 @@ async function findWay(): Promise<void> {
   searchIn(NEXT_SEARCH_MS)
 }
 
-/** Never by itself: the other address is another website, where one has to sign in again. It lies over a section's title, where nothing else is tapped; on the home over who is signed in, whom nobody changes without the server. */
+/** Never by itself: the other address is another website, where one has to sign in again. It lies where nothing is tapped without the server: over a section's title, and on the home over the name of who is signed in. */
 function offerAddress(): void {
   const head = $('#mainView > .screen-head, .home-bar')
   if (!other || !head || $('#cbAlt', head)) return

@@ -1,4 +1,4 @@
-// The search over everything: the server looks through what it can read, this device through what it has opened.
+// The search over everything: the server looks through what it can read, this device through all that it holds.
 import type { Found, FoundMessage } from './types'
 import type { Message } from '../conversation/types'
 import { app } from '../core/app'

@@ -29,10 +29,10 @@ export function forgetArrival(id: number): void {
 export function noteEnded(id: number): void {
   ended.add(id)
 }
-/** Whoever has left a group may be back in it. */
+/** No list has named it since it ended. */
 export const hasEnded = (id: number): boolean => ended.has(id) && !S.chats.some(chat => chat.id === id)
 
-/** Whether a list may name the chat, for all that this page knows. */
+/** Whether a list may name the chat, for all that this page knows: whoever has left a group may be back in it. */
 export const lasts = ({ id, type }: Chat): boolean => type === 'group' || type === 'channel' || !ended.has(id)
 
 /** Hands over what the list that has just come may lack. */

@@ -23,7 +23,7 @@ interface Search {
   hits: Message[]
   /** The one that is shown; -1 for none. */
   at: number
-  /** For chats that only this device can read. */
+  /** Where this device looks by itself: the server can't read the chat, or can't be reached. */
   device?: DeviceSearchState
   /** Runs while more is being looked for. */
   reading?: Promise<void> | undefined
