@@ -225,6 +225,8 @@ test('a chat that opens late leaves the screen to the newer one', async ({ brows
   const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
   const [late, chat] = [await chatWithStranger(ann.page, browser), await chatOf(ben, ann)]
   await say(ben.page, chat, 'زود')
+  // Her list names the chat only once something has come.
+  await expect(ann.page.locator(`[data-chat="${chat}"]`)).toBeVisible()
   await fill(ann.page, late, 1)
   const path = `/api/chats/${late}/messages`
   await request.post('/_control/mishaps', { data: { path, kind: 'delay', ms: 1000 } })
