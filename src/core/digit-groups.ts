@@ -4,13 +4,15 @@ const D = '[0-9۰-۹٠-٩]'
 const FEW = `${D}{1,4}`
 const SIGN = '(?: ?[-\u2010-\u2015\u2212] ?|[_./:])'
 const GAP = `(?: |${SIGN})`
+/** No number has more groups. Without an end, one long text of them would keep a slow phone busy for seconds. */
+const MORE = '{1,20}'
 
 const KINDS = [
   // What is dialled for a service.
   `\\*${D}(?:\\*|${D})*#`,
   `(?:\\+|IR)${D}+(?:${GAP}${D}+)*`,
   // Six digits or more. Long numbers that stand side by side are two, unless they begin as phone numbers do.
-  `(?=(?:${D}${GAP}?){5}${D})(?:[0۰٠]${D}*(?:${GAP}${D}+)+|${FEW}(?:${GAP}${FEW})+|${D}+(?:${SIGN}${D}+)+)`,
+  `(?=(?:${D}${GAP}?){5}${D})(?:[0۰٠]${D}*(?:${GAP}${D}+)${MORE}|${FEW}(?:${GAP}${FEW})${MORE}|${D}+(?:${SIGN}${D}+)${MORE})`,
 ]
 /** Old browsers can't look behind, so what stands before the number is found with it. */
 const NUMBER = new RegExp(`(^|[^\\w۰-۹٠-٩@./+*-])(${KINDS.join('|')})(?![-@._/:]?[\\w۰-۹٠-٩])`, 'gi')
