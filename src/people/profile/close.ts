@@ -1,8 +1,5 @@
 import { $ } from '../../core/dom'
 
-/** True when a profile was on screen. */
-export function closeProfileOverlay(): boolean {
-  const layer = $('.profile-screen')
-  layer?.remove()
-  return !!layer
+export function closeProfileOverlay(): void {
+  $('.profile-screen')?.remove()
 }
