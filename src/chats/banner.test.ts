@@ -91,7 +91,7 @@ test('it leaves with the news that it brought', () => {
 })
 
 test('nobody reads over a locked phone, and a call keeps its buttons', () => {
-  const lock = appRoot.appendChild(Object.assign(document.createElement('div'), { id: 'lockScreen' }))
+  const lock = document.body.appendChild(Object.assign(document.createElement('div'), { id: 'lockScreen' }))
   inAppNotify(message)
   lock.remove()
   app.callFront = () => true

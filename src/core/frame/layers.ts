@@ -1,6 +1,6 @@
 // What lies over the screen, and how Back and Escape close it: one layer a press, the uppermost first.
 import { announcedAs, PLACES, type Layer } from '../announce'
-import { $, $$ } from '../dom'
+import { appRoot } from '../dom'
 import { pageAway } from './presence'
 
 /** An element may have its own way out: answering no, leaving its edit mode, asking before it discards. */
@@ -10,10 +10,14 @@ interface Overlay extends HTMLElement {
   _close?(): void
 }
 
+/** Layers lie beside the app's root: a long thread within it isn't searched for them with each message that it gets. */
+const layersLike = (selector: string): Overlay[] =>
+  ([...document.body.children] as Overlay[]).filter(one => one !== appRoot && one.matches(selector))
+
 /** A layer that is an element of this kind: the uppermost is meant, and one that is fading away already is gone. */
 export function overlay(selector: string): Required<Pick<Layer, 'isOpen' | 'close'>> {
   const uppermost = (): Overlay | undefined =>
-    $$<Overlay>(selector)
+    layersLike(selector)
       .filter(one => !one.classList.contains('leaving'))
       .at(-1)
   return {
@@ -42,9 +46,10 @@ const CORE_LAYERS: readonly Layer[] = [
 
 /** What covers the whole screen: whatever is open behind it is out of reach. */
 export function screenCovered(): 'lock' | 'gate' | false {
-  if ($('#lockScreen')) return 'lock'
+  if (layersLike('#lockScreen').length) return 'lock'
   // A call hides the update prompt.
-  return !!$('.gate-ov, :root:not(.call-up) .upd-modal, .boot-fail') && 'gate'
+  const prompt = document.documentElement.classList.contains('call-up') ? '' : ', .upd-modal'
+  return layersLike(`.gate-ov, .boot-fail${prompt}`).length > 0 && 'gate'
 }
 
 const allLayers = (): Layer[] => [...announcedAs('layers').flat(), ...CORE_LAYERS]
