@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Message } from '../conversation/types'
 import { dropBanner, inAppNotify } from './banner'
 import { app } from '../core/app'
-import { $, appRoot } from '../core/dom'
+import { $ } from '../core/dom'
 import { S } from '../core/state'
 import { play } from '../../tests/helpers/others'
 
