@@ -10,6 +10,8 @@ test('what a customer does reaches the staff: the count rises by itself, and the
   context,
   page,
 }) => {
+  // An older receipt that is approved in the same moment would hide the rise.
+  await context.request.post('/_control/settings', { data: { receipt_autoapprove: false } })
   const customer = await browser.newContext({ baseURL: baseURL! })
   const { username, id } = await signUp(customer)
   await context.request.post('/api/login', { data: { username: 'admin', password: 'vesk-demo' } })
