@@ -11,7 +11,7 @@ test('what a customer does reaches the staff: the count rises by itself, and the
   page,
 }) => {
   // An older receipt that is approved in the same moment would hide the rise.
-  await context.request.post('/_control/settings', { data: { receipt_autoapprove: false } })
+  await context.request.post('/_control/settings', { data: { receipt_autoapprove: '0' } })
   const customer = await browser.newContext({ baseURL: baseURL! })
   const { username, id } = await signUp(customer)
   await context.request.post('/api/login', { data: { username: 'admin', password: 'vesk-demo' } })
