@@ -1,6 +1,7 @@
 import 'fake-indexeddb/auto'
 import { afterEach, vi } from 'vitest'
 import { app } from '../src/core/app'
+import { putOff } from '../src/core/soon'
 import { playOthers } from './helpers/others'
 
 // What is waited for takes longer on a busy machine; a wait ends as soon as it has come.
@@ -26,5 +27,8 @@ function endTimersWithTest(): void {
     }
     Object.assign(globalThis, { [name]: noted })
   }
-  afterEach(() => timers.splice(0).forEach(timer => clearTimeout(timer)))
+  afterEach(() => {
+    timers.splice(0).forEach(timer => clearTimeout(timer))
+    putOff.clear()
+  })
 }

@@ -2,6 +2,7 @@
 import type { Chat } from './types'
 import { inPlace } from './order'
 import { snapPut } from '../core/net/copies'
+import { soon } from '../core/soon'
 import { S } from '../core/state'
 
 let kept: Chat[] = []
@@ -31,12 +32,9 @@ export function keptChat(id: number): Chat | undefined {
   return kept.find(one => one.id === id)
 }
 
-let saving: ReturnType<typeof setTimeout> | undefined
 const SAVE_MS = 400
 
 export function storeList(): void {
-  clearTimeout(saving)
-  saving = undefined
   if (S.me?.id === keptFor) void snapPut('/chats', kept)
 }
 
@@ -45,7 +43,7 @@ export function changeKept(id: number, fields: Partial<Chat>): void {
   if (!chat) return
   Object.assign(chat, fields)
   if (fields.last_message !== undefined) kept = inPlace(kept, id)
-  saving ??= setTimeout(storeList, SAVE_MS)
+  soon(storeList, SAVE_MS)
 }
 
 /** A chat has begun: without a network it must open with what was written there, though no list has come since. */

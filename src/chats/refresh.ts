@@ -18,6 +18,7 @@ import { late } from '../core/late'
 import { api } from '../core/net/api'
 import { snapGet } from '../core/net/copies'
 import { ck, offDel } from '../core/net/offline'
+import { soon } from '../core/soon'
 import { S, signedIn } from '../core/state'
 import { toast } from '../core/ui/toast'
 
@@ -53,17 +54,10 @@ export function outdateChats(): void {
 const REST = 9
 const LONGEST_REST_MS = 60_000
 let took = 0
-let resting: ReturnType<typeof setTimeout> | undefined
 
 /** For what can wait: a thin line would carry nothing else. */
 export function refreshChatsSoon(): void {
-  resting ??= setTimeout(
-    () => {
-      resting = undefined
-      void refreshChats()
-    },
-    Math.min(REST * took, LONGEST_REST_MS),
-  )
+  soon(refreshChats, Math.min(REST * took, LONGEST_REST_MS))
 }
 
 async function loadWhileAsked(): Promise<void> {
@@ -339,21 +333,18 @@ export async function showLast(id: number, last: Message | null): Promise<void> 
   drawSoon()
 }
 
-let drawing: ReturnType<typeof setTimeout> | undefined
 let drawTook = 0
 
 /** What comes together is drawn together, and most of the time is left to whoever is typing. */
 function drawSoon(): void {
-  drawing ??= setTimeout(
-    () => {
-      drawing = undefined
-      const began = performance.now()
-      if (S.tab === 'chats') renderChatList()
-      renderNav()
-      drawTook = performance.now() - began
-    },
-    Math.min(4 * drawTook, 1000),
-  )
+  soon(draw, Math.min(4 * drawTook, 1000))
+}
+
+function draw(): void {
+  const began = performance.now()
+  if (S.tab === 'chats') renderChatList()
+  renderNav()
+  drawTook = performance.now() - began
 }
 
 function failed(): void {

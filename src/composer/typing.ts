@@ -1,6 +1,7 @@
 // Who is writing: the user's own signal to the others, and the line that tells of theirs.
 import type { Chat, Typist } from '../chats/types'
 import { faNum } from '../core/format'
+import { soon } from '../core/soon'
 import { S } from '../core/state'
 import { videoRec, voiceRec } from './recording/recorders'
 import { _uploads } from './upload/uploads'
@@ -15,15 +16,12 @@ export function throttledTyping(): void {
   S.socket.emit('typing', { chat_id: S.activeChat.id })
 }
 
-let busy: ReturnType<typeof setTimeout> | undefined
-
 /** A recording or an upload has begun. What takes longer than a word is told again and again, until nothing is left of it. */
 export function tellWhileBusy(): void {
-  busy ??= setTimeout(tellBusy, EVERY_MS)
+  soon(tellBusy, EVERY_MS)
 }
 
 function tellBusy(): void {
-  busy = undefined
   const action = voiceRec.recording ? 'voice' : videoRec.recording && 'video'
   const uploading = [..._uploads.values()].filter(({ failed, sending }) => !failed && !sending)
   if (!action && !uploading.length) return
