@@ -34,7 +34,7 @@ export interface StoredService {
   /** 0 is without end. */
   days: number
   price: number
-  /** What a renewal buys, where more was added since: that belongs to this time only. */
+  /** What a renewal buys, where more was added or staff have set another size since: that belongs to this time only. */
   plan?: { gb: number; days: number } | undefined
   expiry_at: number | null
   /** Up to when its end has moved on while it is switched off. */

@@ -180,7 +180,10 @@ api.post('/admin/services/:id/edit', async c => {
     service.days === days &&
     Math.abs((service.expiry_at ?? 0) - (days && seconds() + days * DAY)) < REPEAT_S
   if (from && !asWanted && !isAsSeen(service, from)) throw new Refusal(CHANGED, 409)
-  Object.assign(service, { gb, days, plan: undefined })
+  // What has neither limit nor end isn't renewed, so it has no plan and is none.
+  if (!gb && !days) delete service.plan
+  else if (service.gb || service.days) service.plan ??= { gb: service.gb, days: service.days }
+  Object.assign(service, { gb, days })
   client.limit = gb * GB
   if (reset_traffic) client.used = 0
   setEnd(service, days ? seconds() + days * DAY : null)

@@ -209,6 +209,25 @@ test('a service: renewed once for one key, its figures replaced only as they wer
   expect(await owned(buyer)).toEqual([])
 })
 
+test('a size that staff have set belongs to this time only: a renewal buys the plan again, and what is unlimited needs none', async () => {
+  const buyer = await customer('weekly', 500_000)
+  await order(buyer, { plan_id: monthly().id })
+  const { id } = (await owned(buyer))[0]!
+  const edit = (gb: number, days: number): Promise<unknown> =>
+    staff(`POST /admin/services/${id}/edit`, { gb, days, reset_traffic: false })
+  const renew = async (): Promise<unknown> =>
+    (await ask(`POST /services/${id}/renew`, { as: buyer, body: { mode: 'renew', order_key: newKey() } })).body.error
+  await edit(20, 7)
+  expect(await renew()).toBeUndefined()
+  expect((await owned(buyer))[0]).toMatchObject({ gb: 20, days: 30 })
+  await edit(0, 0)
+  expect(await renew()).toContain('تمدید نمی‌خواهد')
+  // Limited again, it is sold as it is now.
+  await edit(50, 30)
+  expect(await renew()).toBeUndefined()
+  expect((await owned(buyer))[0]).toMatchObject({ gb: 50, days: 30 })
+})
+
 test('a service whose money a colleague has given back is renewed only by who knows it', async () => {
   const buyer = await customer('refunded', 500_000)
   await order(buyer, { plan_id: monthly().id })
