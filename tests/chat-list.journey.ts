@@ -27,10 +27,15 @@ test('a message comes into the list and its sender sees it arrive; who writes sh
   await expect(row(ben.page).locator('.online'), 'they have only just met').toBeVisible()
   await expect(row(ann.page).locator('.ticks use')).toHaveAttribute('href', '#i-check-check')
 
+  await row(ann.page).hover()
+  await ann.page.mouse.down()
   await ben.page.evaluate(id => {
     vesk.S.socket!.emit('typing', { chat_id: id })
   }, chat)
   await expect(row(ann.page)).toContainText('در حال نوشتن')
+  await ann.page.mouse.up()
+  await expect(ann.page.locator('#msgInput'), 'the row has changed under the tap').toBeVisible()
+  await ann.page.goBack()
   await ben.page.reload()
   await expect(row(ann.page).locator('.online')).toBeVisible()
   await ben.page.context().close()

@@ -71,8 +71,10 @@ test.each([
   expect($('#archiveCount')!.textContent).toBe('۱')
 })
 
-test('only rows that say something new are drawn again; a chat that moves takes its row along', () => {
+test('a chat keeps its row when it says something new or moves; rows that say the same aren’t drawn again', () => {
   const before = new Map($$('#chatList > *').map(row => [row.dataset.chat, row]))
+  const name = $('[data-chat="2"] .chat-row-name')
+  patchChat(1, { unread: 2 })
   S.chats = [S.chats[2]!, { ...S.chats[0]!, unread: 3 }, S.chats[1]!, chat(9), S.chats[4]!]
   renderChatList()
   expect(rows()).toEqual(['3', '1', '2', '9', '5'])
@@ -80,7 +82,8 @@ test('only rows that say something new are drawn again; a chat that moves takes 
     $$('#chatList > *')
       .filter(row => before.get(row.dataset.chat) === row)
       .map(row => row.dataset.chat),
-  ).toEqual(['3', '2', '5'])
+  ).toEqual(['3', '1', '2', '5'])
+  expect($('[data-chat="2"] .chat-row-name')).toBe(name)
   expect($('[data-chat="1"] .badge')!.textContent).toBe('۳')
 })
 

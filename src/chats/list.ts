@@ -58,11 +58,8 @@ export function patchChat(id: number, fields: Partial<Chat> = {}): void {
   }
   const markup = chatRow(chat)
   if (markup.text === shown.text) return
-  const row = element(markup)
-  const focused = shown.row === document.activeElement
-  shown.row.replaceWith(row)
-  if (focused) row.focus({ preventScroll: true })
-  Object.assign(shown, { text: markup.text, row })
+  rewrite(shown.row, element(markup))
+  shown.text = markup.text
   drawArchiveCount()
 }
 
@@ -72,22 +69,35 @@ interface Shown {
 }
 const drawn = new WeakMap<Element, Map<number, Shown>>()
 
-/** Rows that say the same as before stay; a chat that moves up takes its row along. */
+/** The row itself stays: a tap that has begun on it ends on it. */
+function rewrite(row: Element, anew: Element): void {
+  row.className = anew.className
+  row.replaceChildren(...anew.childNodes)
+}
+
+/** Each chat keeps its row, also when it moves up. */
 function drawRows(list: HTMLElement, chats: Chat[]): void {
   const before = drawn.get(list) ?? new Map<number, Shown>()
   const kept = keptForRows()
   const markups = chats.map(chat => chatRow(chat, kept))
-  const same = chats.map(({ id }, at) => (before.get(id)?.text === markups[at]!.text ? before.get(id)!.row : undefined))
+  const known = chats.map(({ id }) => before.get(id))
+  const isSame = (at: number): boolean => known[at]?.text === markups[at]!.text
   const focused = document.activeElement?.closest<HTMLElement>('#chatList > [data-chat]')?.dataset.chat
 
   // All new rows are parsed in one go: that is several times quicker than one by one.
   const fresh = html`
-    ${markups.filter((_, at) => !same[at])}
+    ${markups.filter((_, at) => !isSame(at))}
   `
   let rows: Element[]
-  if (same.some(Boolean)) {
+  if (known.some(Boolean)) {
     const made = [...nodes(fresh).children].values()
-    rows = same.map(row => row ?? made.next().value!)
+    rows = known.map((shown, at) => {
+      if (isSame(at)) return shown!.row
+      const anew = made.next().value!
+      if (!shown) return anew
+      rewrite(shown.row, anew)
+      return shown.row
+    })
     arrange(list, rows)
   } else {
     fill(list, fresh)
