@@ -4,6 +4,7 @@ import { html, nodes } from '../../core/markup'
 import { ChatServer, group, keyRoutes, openTab, type Tab } from '../chat.fixture'
 import { fakeServer } from '../keys/server.fixture'
 import type { Chat } from '../../chats/types'
+import type { Message } from '../../conversation/types'
 import { play } from '../../../tests/helpers/others'
 
 let server: ChatServer
@@ -122,6 +123,23 @@ test('a message that had arrived, and has destroyed itself before its lost answe
   expect(wordsOf(tab)).toEqual(['بسوز'])
   await tab.connect()
   await vi.waitFor(() => expect(wordsOf(tab)).toEqual([]), 4000)
+})
+
+test('a place for somebody who has never opened the app doesn’t stand there as if it waited; what the composer shows itself stays', async () => {
+  const tab = await openTab(server)
+  tab.S.activeChat = { id: 6, type: 'private', peer_id: 9 } as Chat
+  const drawn = vi.spyOn(tab.app, 'appendMsg')
+  fakeServer({ ...keyRoutes, '/e2ee/key/9': {} })
+  const answering = fetch
+  vi.stubGlobal('fetch', async (...asked: Parameters<typeof fetch>) => {
+    await vi.waitFor(() => expect(drawn).toHaveBeenCalledOnce())
+    return answering(...asked)
+  })
+  expect(await tab.app.e2eeSendTyped(tab.S.activeChat, 'location', '35.7,51.4')).toBe(false)
+  expect([tab.S.messages, toastText()]).toEqual([[], expect.stringContaining('ارسال نشد')])
+  tab.S.messages = [{ id: -5, pending: true, cid: 'words', text: 'سفر' } as Message]
+  expect(await tab.app.e2eeSendTyped(tab.S.activeChat, 'text', 'سفر', { cid: 'words' })).toBe(false)
+  expect(wordsOf(tab)).toEqual(['سفر'])
 })
 
 test('a message that the thread has already gets no second bubble while its queue entry is being dropped', async () => {

@@ -7,7 +7,8 @@ import type { Message } from '../../conversation/types'
 import type { OutboxItem } from '../types'
 
 /** Below every id that the composer gives its own bubbles. */
-let lastId = -1e13
+const FIRST_ID = -1e13
+let lastId = FIRST_ID
 
 function outboxBubble({ cid, chat_id, payload, at, preview, type, failed = '' }: OutboxItem): Message {
   return {
@@ -82,4 +83,10 @@ const bubbleAt = (cid: string): number =>
 
 export function pendingBubble(cid: string): Message | undefined {
   return S.messages[bubbleAt(cid)]
+}
+
+/** For a message that is no longer queued. The composer looks after its own bubbles: what it couldn't send may wait on there. */
+export function dropBubble(cid: string): void {
+  const bubble = pendingBubble(cid)
+  if (bubble && bubble.id < FIRST_ID) app.removeMsgNode(bubble.id)
 }

@@ -3,6 +3,7 @@ import { toast } from '../../core/ui/toast'
 import { newCid } from './delivery'
 import { outboxAdd, outboxFlush } from './outbox'
 import { outboxDrop } from './outbox-list'
+import { dropBubble } from './pending-bubbles'
 import { E2EE_BODY_MAX, sealedLen } from '../sealing/media-fields'
 import { findReaders } from '../sealing/recipients'
 import { E2EE_REQUIRED, isSecret } from '../sealing/kinds'
@@ -56,6 +57,7 @@ export async function e2eeSendTyped(
     (await findReaders(chat)) === 'keyless' &&
     (await outboxDrop(cid))
   ) {
+    dropBubble(cid)
     toast(whyUnsealed('keyless'))
     return false
   }
