@@ -5,6 +5,7 @@ import { busyButton } from '../../core/ui/busy'
 import { placeOfFocus } from '../../core/ui/layer'
 import { changedIn } from './guard'
 import { openSheet, type KitOverlay } from './state'
+import { heldIn, putInto } from './values'
 
 /** Shows the open tool as the server has it now: after a change, and after an answer that got lost. Answers the new drawing, if there is one. */
 export async function admRenew(): Promise<KitOverlay | undefined> {
@@ -13,7 +14,7 @@ export async function admRenew(): Promise<KitOverlay | undefined> {
 
 type Field = HTMLInputElement | HTMLTextAreaElement
 const FIELDS = 'input:not([type="file"]), textarea, select'
-const CHOICES = '.adm-sw, .adm-seg, .adm-pick, .adm-tones'
+export const CHOICES = '.adm-sw, .adm-seg, .adm-pick, .adm-tones'
 
 const ROWS = ['topup', 'ticket', 'order'] as const
 const rowsIn = (overlay: KitOverlay): HTMLElement[] => $$(ROWS.map(kind => `[data-${kind}]`).join(), overlay)
@@ -49,9 +50,7 @@ export function carried(overlay: KitOverlay): ((next: KitOverlay) => void) | und
   const typed = $$<Field>('input[id]:not([type="file"]), textarea[id]', overlay).filter(
     ({ value, defaultValue }) => value !== defaultValue,
   )
-  const held = [...new Set<HTMLElement>([...typed, ...chosen])].map(
-    control => [control.id, control.dataset.v ?? (control as Field).value] as const,
-  )
+  const held = [...new Set<HTMLElement>([...typed, ...chosen])].map(control => [control.id, heldIn(control)] as const)
   const focus = placeOfFocus() as Field | null
   const caret = focus?.selectionStart
   const keepPlace = uppermost(overlay)
@@ -60,15 +59,7 @@ export function carried(overlay: KitOverlay): ((next: KitOverlay) => void) | und
     $$<HTMLDetailsElement>('details', next).forEach((fold, at) => {
       fold.open ||= !!folds[at]
     })
-    for (const [id, value] of held) {
-      const control = $(`#${CSS.escape(id)}`, next)
-      if (control?.matches(FIELDS)) {
-        if ((control as Field).value === value) continue
-        ;(control as Field).value = value
-        for (const kind of ['input', 'change']) control.dispatchEvent(new Event(kind, { bubbles: true }))
-      } else if (control && control.dataset.v !== value)
-        (control.matches('.adm-sw') ? control : $(`[data-k="${CSS.escape(value)}"]`, control))?.click()
-    }
+    for (const [id, value] of held) putInto($(`#${CSS.escape(id)}`, next), value)
     const field = focus?.id ? $<Field>(`#${CSS.escape(focus.id)}`, next) : null
     field?.focus({ preventScroll: true })
     if (caret != null) field?.setSelectionRange(caret, caret)

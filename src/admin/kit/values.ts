@@ -59,6 +59,16 @@ export function admPickSet(control: HTMLElement | null | undefined, key: string)
   choose(control, key, 'aria-checked')
 }
 
+export const heldIn = (control: HTMLElement): string => control.dataset.v ?? (control as HTMLInputElement).value
+/** Sets any control as its user would: whoever listens to it hears of that. */
+export function putInto(control: HTMLElement | null, value: string): void {
+  if (!control || heldIn(control) === value) return
+  if (control.matches('input, textarea, select')) {
+    ;(control as HTMLInputElement).value = value
+    for (const kind of ['input', 'change']) control.dispatchEvent(new Event(kind, { bubbles: true }))
+  } else (control.matches('.adm-sw') ? control : $(`[data-k="${CSS.escape(value)}"]`, control))?.click()
+}
+
 export function admChipsVal(id: string): number[] {
   return (byId(id)?.dataset.v ?? '').split(',').filter(Boolean).map(Number)
 }
