@@ -45,12 +45,12 @@ export const deviceMemory: Memory = guarded(() => localStorage, keepLatest)
 
 /**
  * Browsers write these values down only seconds or minutes later, and a killed app loses what wasn't. So the latest changes of
- * those that matter lie in the database too: words, keys, the app lock, who is signed in, a renewal that waits for money, an invitation,
- * the paid tier, the look, whose tunnel runs. A removed one leaves null there.
+ * those that matter lie in the database too: words, purchases, keys, the app lock, who is signed in, a renewal that waits for money,
+ * an invitation, the paid tier, the look, whose tunnel runs. A removed one leaves null there.
  */
 type Latest = Record<string, { value: string | null; at: number }>
 const MATTERS =
-  /^(draft:|typed:|queued:|chosen:|asked:|e2ee_|lock|logout_pending|pending_renew|pw_help|push_off|pro_st:|referral$|pendingInvite$|rc_after_signup$|theme$|msgFontSize$|sounds$|vesk_(tok|accounts|svc|svc_runs|split_ir)$)/
+  /^(draft:|typed:|queued:|chosen:|asked:|buys:|sealed:|e2ee_|lock|logout_pending|pending_renew|pw_help|push_off|pro_st:|referral$|pendingInvite$|rc_after_signup$|theme$|msgFontSize$|sounds$|vesk_(tok|accounts|svc|svc_runs|split_ir)$)/
 const WRITTEN_MS = 600_000
 /** The time of the latest change, among the small values themselves: it tells whether they lag behind the database. */
 const LATEST = 'latest'

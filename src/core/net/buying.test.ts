@@ -331,6 +331,30 @@ test("a purchase in doubt that was written while the database was shut isn't mad
   expect(bought.size).toBe(1)
 })
 
+test.each(['before', 'since'])(
+  "a phone that is full, %s the purchase: the killed app's doubt isn't bought anew",
+  async full => {
+    const fill = (): unknown =>
+      vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+        throw new DOMException('full', 'QuotaExceededError')
+      })
+    if (full === 'before') fill()
+    luck = 'answer lost'
+    await tap(await restarted())
+    if (full === 'since') fill()
+    // The browser hadn't written it down yet.
+    localStorage.clear()
+    luck = 'fine'
+    walletAnswers = true
+    const next = await restarted()
+    await (await import('../device')).restoreLatest()
+    await next.readPurchases()
+    expect(await tap(next)).toMatchObject({ again: true })
+    expect(bought.size).toBe(1)
+    localStorage.clear()
+  },
+)
+
 test('whoever is writing hears of a purchase afterwards', async () => {
   const app = await restarted()
   const field = document.body.appendChild(document.createElement('textarea'))

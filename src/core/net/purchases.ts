@@ -1,6 +1,6 @@
 // One record of each purchase, written before money is asked for. Every screen and every tab reads it, and so does the next start.
 import { app } from '../app'
-import { deviceMemory } from '../device'
+import { deviceMemory, latestKept } from '../device'
 import { fmtToman, faNum } from '../format'
 import { atWork } from '../frame/startup-cards'
 import { S } from '../state'
@@ -67,11 +67,16 @@ export async function change(edit: (purchases: Purchases) => void, place = place
     known.set(place, purchases)
     return purchases
   }
-  const before = known.get(place)
-  // What was written while the database was shut goes back into it.
-  if (await offChange<Purchases>('kv', place, stored => changed({ ...stored, ...deviceMemory.json<Purchases>(place) })))
-    deviceMemory.del(place)
-  else deviceMemory.setJson(place, changed(deviceMemory.json<Purchases>(place) ?? before))
+  let last = known.get(place)
+  const noted = (): Purchases | null => deviceMemory.json(place)
+  const isTaken = await offChange<Purchases>('kv', place, stored => {
+    last ??= stored
+    // What was written while the database was shut goes back into it.
+    return changed({ ...stored, ...noted() })
+  })
+  if (isTaken) return deviceMemory.del(place)
+  deviceMemory.setJson(place, changed(noted() ?? last))
+  await latestKept()
 }
 
 export const isOpen = ({ open, key }: Purchase): boolean => open && !shownHere.has(key)
