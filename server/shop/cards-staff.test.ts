@@ -43,11 +43,11 @@ const code: StoredCard = {
   fields: [],
   options: [{ id: 'o1', title: 'یکی', toman: 5000, qmax: 3 }],
 }
-const buy = async (qty = 1): Promise<ServiceOrder> =>
+const buy = async (qty = 1, id = 'code'): Promise<ServiceOrder> =>
   (
     await ask<{ order: ServiceOrder }>('POST /shop/service-order', {
       as: mina,
-      body: { id: 'code', option: 'o1', qty, fields: {}, order_key: newKey() },
+      body: { id, option: 'o1', qty, fields: {}, order_key: newKey() },
     })
   ).body.order
 
@@ -129,6 +129,24 @@ test('a code goes to one order; refunded unseen it is sold again, seen it is bur
     (await staff(`POST svc-codes/${last}/delete`, {})).status,
     (await staff(`POST svc-codes/${last}/delete`, {})).status,
   ]).toEqual([204, 204])
+})
+
+test('a code that didn’t work is replaced by the next one, once, and sold to nobody else', async () => {
+  putCard({ ...code, id: 'gift' })
+  await staff('POST svc-codes/add', { item: 'gift', option: 'o1', variant: '', codes: 'DEAD\nFRESH\nNEXT' })
+  const { id } = await buy(1, 'gift')
+  const delivered = async (): Promise<unknown> =>
+    (await ask<{ order: ServiceOrder }>(`GET /shop/service-orders/${id}`, { as: mina })).body.order.delivery
+  expect(await delivered()).toBe('DEAD')
+  const replace = { text: '', take: true, was: 'DEAD' }
+  // The second time its answer had got lost.
+  for (let tap = 0; tap < 2; tap++)
+    expect([(await staff(`POST service-orders/${id}/deliver`, replace)).status, await delivered()]).toEqual([
+      204,
+      'FRESH',
+    ])
+  const { options } = (await staff('GET svc-codes?item=gift&option=o1')).body
+  expect(options[0]).toMatchObject({ free: 1, sold: 1, burned: 1 })
 })
 
 test('the queue holds each order in its tab and finds it by what people type; private notes stay private', async () => {

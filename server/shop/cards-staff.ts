@@ -11,7 +11,7 @@ import { note, toman, type Deed } from '../staff/log'
 import { cardOf, quoteDays } from './cards'
 import { undoOrder } from './cards-buying'
 import { dollars } from './cards-editing'
-import { codesOfOrder, readyCodes, sellCodes, type StoredCode } from './cards-codes'
+import { codesOfOrder, readyCodes, returnCodes, sellCodes, type StoredCode } from './cards-codes'
 import { allOrders, orderOf, tellOrder, waitsForStaff, watchQuote, type StoredOrder } from './cards-orders'
 import { coinRates } from './coins'
 import { once, repeatKey } from './purchases'
@@ -171,12 +171,15 @@ api.post('/admin/service-orders/:id/deliver', async c => {
   const { text: typed, take, was } = await bodyOf(c, { text: text(2000), take: maybe(flag), was: seen })
   mustBe(order, FROM.done)
   const landed = [typed.trim(), ...(take ? codesOfOrder(order.id) : [])].filter(Boolean).join('\n')
-  if (order.status === 'done' && landed === order.delivery) return done(c)
+  // Whoever takes codes in place of those that they saw doesn't repeat anything.
+  if (order.status === 'done' && landed === order.delivery && !(take && was === landed)) return done(c)
   // Somebody else has delivered meanwhile: their delivery isn't overwritten.
   if (was !== undefined && was !== (order.delivery ?? ''))
     throw new Refusal('این سفارش در این فاصله تحویل شده یا تحویلش عوض شده — فهرست را دوباره ببین', 409)
   const codes = take ? (codesFor(order)?.slice(0, order.qty) ?? []) : []
   if (take && codes.length < order.qty) throw new Refusal('کدِ کافی در موجودی نیست', 409)
+  // What others take the place of was no good, and is sold to nobody else.
+  if (take) returnCodes(order.id, true)
   const words = [typed.trim(), sellCodes(codes, order.id)].filter(Boolean).join('\n')
   if (!words) throw new Refusal('متنِ تحویل را بنویس')
   stepOrder(order, 'done', { words })
