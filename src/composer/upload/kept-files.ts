@@ -76,8 +76,9 @@ export function dropKept(id: string): Promise<void> {
   return filesDel(PATH + id)
 }
 
-/** Removes what no job names any more. */
-export async function dropForgotten(named: ReadonlySet<string | undefined>): Promise<void> {
+/** Removes what no job names any more; nothing where the device doesn't tell what they name. */
+export async function dropForgotten(named: ReadonlySet<string | undefined> | null): Promise<void> {
+  if (!named) return
   for (const id of await filesBelow(PATH)) {
     if (named.has(id)) continue
     const kept = await filesGet(PATH + id)

@@ -9,7 +9,7 @@ import { keepLostNotes, findNotes } from '../recording/kept-notes'
 import { showNoteHere } from '../recording/show-note'
 import { resumeFile } from './file-send'
 import { dropForgotten, keptFile } from './kept-files'
-import { lockJob, readJob, savedJobs, upJobDel, upJobSave, type UploadJob } from './upload-jobs'
+import { lockJob, namedBytes, readJob, savedJobs, upJobDel, upJobSave, type UploadJob } from './upload-jobs'
 import { lineMoved } from './line-moves'
 import { allResumed } from './order'
 import { _uploads } from './uploads'
@@ -46,7 +46,7 @@ export async function resumeUploadJobs(): Promise<void> {
     if (key === LEFT) setTimeout(look, RELOADED_MS)
   })
   void keepLostNotes()
-  void dropForgotten(new Set(saved.map(({ bytes }) => bytes)))
+  void namedBytes().then(dropForgotten)
   if (saved.length && S.activeChat) setTimeout(() => void app.renderPendingBubbles(), DRAWN_MS)
 }
 

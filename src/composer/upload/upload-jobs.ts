@@ -103,6 +103,17 @@ export async function savedJobs(): Promise<UploadJob[]> {
   return jobs.filter(job => job !== undefined).sort((a, b) => a.at - b.at)
 }
 
+/** The records of bytes that the saved jobs name, read in one go: all of them, or null. */
+export async function namedBytes(): Promise<Set<string | undefined> | null> {
+  const place = ck(PATH)
+  const jobs = await offTx(
+    'kv',
+    'readonly',
+    records => records.getAll(IDBKeyRange.bound(place, `${place}\uffff`)) as IDBRequest<Snapshot<UploadJob>[]>,
+  )
+  return jobs && new Set(jobs.map(({ v }) => v.bytes))
+}
+
 /** Takes a job, or a waiting recording, for this tab. Gives what lets go of it, or null when another tab has it. */
 export function lockJob(id: number | string): Promise<(() => void) | null> {
   const free = (): void => {
