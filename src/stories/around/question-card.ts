@@ -17,9 +17,6 @@ import './question-card.css'
 
 const FOCUS_MS = 80
 
-/** Answers that have left without the server's yes. Sent again just as they were, they are stored once. */
-const unanswered = new Map<string, { text: string; sealed: SealedAnswer }>()
-
 function askSheet(viewer: Viewer, at: number): void {
   const { user } = viewer.group()
   const { id, elements } = viewer.story()
@@ -60,15 +57,19 @@ function askSheet(viewer: Viewer, at: number): void {
     const text = field.value.trim()
     if (text)
       void busyButton(button, 'در حال ارسال…', async () => {
-        const last = unanswered.get(key)
+        // Sent again after a lost answer it is the same to the letter, so that the server stores one.
+        const seal = `seal ${key} ${text}`
         try {
-          const sealed = last?.text === text ? last.sealed : await sealFor(user.id, text)
-          unanswered.set(key, { text, sealed })
-          await api(`/stories/${id}/answer`, { method: 'POST', body: { el: at, ...sealed } })
+          const sealed = replyDraft(seal) || JSON.stringify(await sealFor(user.id, text))
+          keepReplyDraft(seal, sealed)
+          await api(`/stories/${id}/answer`, {
+            method: 'POST',
+            body: { el: at, ...(JSON.parse(sealed) as SealedAnswer) },
+          })
         } catch (failure) {
           return tellFailure(failure, 'ارسال نشد')
         }
-        unanswered.delete(key)
+        keepReplyDraft(seal)
         keepReplyDraft(key)
         shut()
         storySent(viewer.root, 'جوابت رفت')

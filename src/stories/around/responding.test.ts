@@ -6,7 +6,7 @@ import { steps } from '../steps'
 import { keepReplyDraft, replyDraft } from '../viewer/reply-drafts'
 import type { SendOutcome, SendPayload } from '../../accounts/types'
 import type { Chat } from '../../chats/types'
-import { offer } from '../../core/app'
+import { offer, type App } from '../../core/app'
 import { $ } from '../../core/dom'
 import { element, html } from '../../core/markup'
 
@@ -36,18 +36,33 @@ beforeEach(() => {
     applyPause: () => undefined,
   } as unknown as Viewer
   sent = []
-  let made = 0
-  offer({
-    privateChat: async () => ({ id: 3 }) as Chat,
-    newCid: () => `cid${made++}`,
-    e2eeSeal: async (_, text) => ({ text }),
-    refreshChats: async () => undefined,
-    emitSend: async payload => {
-      sent.push(payload)
-      return outcomes.shift()!
-    },
-  })
+  offer(others)
 })
+let made = 0
+const others = {
+  privateChat: async () => ({ id: 3 }) as Chat,
+  newCid: () => `cid${made++}`,
+  e2eeSeal: async (_: Chat, text: string) => ({ text }),
+  refreshChats: async () => undefined,
+  emitSend: async (payload: SendPayload) => {
+    sent.push(payload)
+    return outcomes.shift()!
+  },
+  E2EE: {
+    supported: () => true,
+    importPubKey: async () => ({}),
+    encryptFor: async () => ({ body: `sealed${made++}`, keys: [{ payload: 'key' }] }),
+  },
+} as unknown as Partial<App>
+
+/** The app was killed: its next page has only what lies on the device. */
+async function restarted(): Promise<typeof steps> {
+  vi.resetModules()
+  const next = await import('../../core/app')
+  next.offer(others)
+  await Promise.all([import('./question-card'), import('./responding')])
+  return (await import('../steps')).steps
+}
 const told = (): string | undefined => $('.toast, .sv-sent')?.textContent
 
 test('a reply whose answer was lost keeps its words and goes again as the same message; the next one is a new one', async () => {
@@ -59,14 +74,12 @@ test('a reply whose answer was lost keeps its words and goes again as the same m
   await sending
   expect(busy()).toBe(false)
   expect([field.value, told()]).toEqual(['چه خوب!', 'ارسال نشد'])
-  // A killed app's next page finds them too.
-  vi.resetModules()
-  const next = await import('../viewer/reply-drafts')
-  expect(next.replyDraft(5)).toBe('چه خوب!')
-  await Promise.all([steps.sendReply(viewer), steps.sendReply(viewer)])
+  const next = await restarted()
+  expect(replyDraft(5)).toBe('چه خوب!')
+  await Promise.all([next.sendReply(viewer), next.sendReply(viewer)])
   expect([field.value, replyDraft(5), $('.sv-sent')?.textContent]).toEqual(['', '', 'ارسال شد'])
   field.value = 'چه خوب!'
-  await steps.sendReply(viewer)
+  await next.sendReply(viewer)
   expect(sent.map(({ cid, story_id }) => [cid, story_id])).toEqual([
     ['cid0', 5],
     ['cid0', 5],
@@ -108,13 +121,30 @@ test('a vote that nobody answers may have arrived: one more tap is asked for, an
   expect(story.polls![0]!.mine).toBe(1)
 })
 
-test('the answer to a question stands there again when its card was closed before it could go', () => {
+test('the answer to a question stands there again after its card was closed or the app killed, and leaves as the same', async () => {
   story.elements = [{ t: 'question', q: 'از من بپرس', c: 0, x: 0.5, y: 0.5 }]
   const answer = (): HTMLTextAreaElement => $<HTMLTextAreaElement>('.sv-ask textarea', root)!
+  const send = (): HTMLButtonElement => $<HTMLButtonElement>('.sv-ask .main', root)!
+  const left: unknown[] = []
+  vi.stubGlobal('fetch', async (path: string, { body }: RequestInit) => {
+    if (!path.endsWith('/answer')) return Response.json({ pub: 'key' })
+    // Stored, but the first yes is lost.
+    if (left.push(body) === 1) throw new TypeError('Failed to fetch')
+    return Response.json({})
+  })
   steps.askSheet(viewer, 0)
   answer().value = 'کوهنوردی'
   answer().dispatchEvent(new Event('input'))
   $('.sv-ask', root)!.remove()
   steps.askSheet(viewer, 0)
-  expect([answer().value, $<HTMLButtonElement>('.sv-ask .main', root)!.disabled]).toEqual(['کوهنوردی', false])
+  expect([answer().value, send().disabled]).toEqual(['کوهنوردی', false])
+  send().click()
+  await vi.waitFor(() => expect(told()).toBeTruthy())
+  $('.sv-ask', root)!.remove()
+  ;(await restarted()).askSheet(viewer, 0)
+  expect(answer().value).toBe('کوهنوردی')
+  send().click()
+  await vi.waitFor(() => expect($('.sv-sent')?.textContent).toBe('جوابت رفت'))
+  expect(left).toHaveLength(2)
+  expect(left[1]).toBe(left[0])
 })

@@ -1,4 +1,4 @@
-// What was written under a story and hasn't arrived: it stands there again, also after the app was killed.
+// What was written under a story and hasn't arrived, and what it left as: it stands there again, also after the app was killed.
 import { deviceMemory } from '../../core/device'
 import { S } from '../../core/state'
 
