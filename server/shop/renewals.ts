@@ -79,6 +79,15 @@ function change(me: Account, service: StoredService, planId: number, expect?: nu
   begin(service)
 }
 
+const HOUR = 3600
+
+/** The service was renewed since its end was read, by itself or from another device. What a pause has moved its end on by is no renewal. */
+function isRenewedSince({ status, expiry_at, still_since }: StoredService, end: number): boolean {
+  const moved = (expiry_at ?? 0) - end
+  const paused = status === 'disabled' && still_since ? seconds() - still_since : 0
+  return moved < -HOUR || moved > HOUR + paused
+}
+
 api.post('/services/:id/renew', async c => {
   const me = buyer(c)
   const { service } = myService(c)
@@ -103,8 +112,7 @@ api.post('/services/:id/renew', async c => {
       me,
       order_key,
       () => {
-        // The service was renewed meanwhile, by itself or from another device.
-        if (from !== undefined && Math.abs((service.expiry_at ?? 0) - from) > 3600)
+        if (from !== undefined && isRenewedSince(service, from))
           throw new Refusal('این سرویس در این میان تمدید شده — ببین چقدر داری', 409)
         if (!clientOf(service.id) || service.status === 'refunded' || service.status === 'deleted')
           throw new Refusal('این سرویس دیگر تمدید نمی‌شود — یک سرویسِ تازه بگیر', 409)

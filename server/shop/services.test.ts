@@ -100,6 +100,24 @@ test('volume and days go with the time, stand still while switched off, and a si
   await expect.poll(async () => (await owned(who))[0]!.status).toBe('expired')
 })
 
+test('a paused service is renewed from a sheet that is hours old, and not a second time', async () => {
+  const { who, service } = await withService('paused', 400_000)
+  const { id } = service
+  await pass(20 * DAY)
+  const pause = (): Promise<unknown> => act(who, id, 'toggle', { enable: false })
+  await pause()
+  await pass(DAY)
+  const { expiry_at: from } = (await owned(who))[0]!
+  await pass(2 * DAY)
+  const renew = async (): Promise<number> =>
+    (await act(who, id, 'renew', { mode: 'renew', from, order_key: newKey() })).status
+  expect([await renew(), await renew()]).toEqual([200, 409])
+  // On another phone, which shows it as it was.
+  await pause()
+  await pass(DAY)
+  expect(await renew()).toBe(409)
+})
+
 test('a service ends by itself, or goes on from the wallet while that lasts', async () => {
   const { who, service } = await withService('planner', 100_000)
   const { who: poor, service: second } = await withService('poor', 10_000)

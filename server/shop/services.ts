@@ -37,7 +37,8 @@ export interface StoredService {
   /** What a renewal buys, where more was added or staff have set another size since: that belongs to this time only. */
   plan?: { gb: number; days: number } | undefined
   expiry_at: number | null
-  /** Up to when its end has moved on while it is switched off. */
+  /** Since when it is switched off, and up to when its end has moved on with that. */
+  still_since?: number
   still_until?: number
   created_at: number
   is_test: boolean
@@ -151,7 +152,7 @@ export function begin(service: StoredService): void {
 export function turn(service: StoredService, on: boolean, off: StoredService['status'] = 'disabled'): void {
   clientOf(service.id)!.enabled = on
   service.status = on ? 'active' : off
-  service.still_until = seconds()
+  service.still_since = service.still_until = seconds()
   setEnd(service, service.expiry_at)
 }
 

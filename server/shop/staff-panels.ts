@@ -24,11 +24,14 @@ const TYPES = [
   { value: 'hiddify', label: 'هیدیفای (Hiddify)', short: 'هیدیفای', auth: 'token', token: 'UUIDِ ادمین' },
 ]
 const WEEK = 7 * 86_400
-const activeOn = ({ id }: Panel): ReturnType<typeof allServices> =>
-  allServices().filter(({ panel_id = MAIN_PANEL, status }) => panel_id === id && status === 'active')
+/** Those that are paused too: their owners come back to the days that are left. */
+const runningOn = ({ id }: Panel): ReturnType<typeof allServices> =>
+  allServices().filter(
+    ({ panel_id = MAIN_PANEL, status }) => panel_id === id && (status === 'active' || status === 'disabled'),
+  )
 
 export const listedPanels = (): object[] =>
-  panels.list.map(panel => ({ ...panel, down: undefined, clients: activeOn(panel).length }))
+  panels.list.map(panel => ({ ...panel, down: undefined, clients: runningOn(panel).length }))
 
 function panelIn(c: Asked): Panel {
   admin(c)
@@ -50,7 +53,9 @@ api.get('/admin/panels/status', c => {
       const down = isDown(panel)
       return {
         id: panel.id,
-        expiring: activeOn(panel).filter(({ expiry_at }) => expiry_at && expiry_at - seconds() < WEEK).length,
+        expiring: runningOn(panel).filter(
+          ({ status, expiry_at }) => status === 'active' && expiry_at && expiry_at - seconds() < WEEK,
+        ).length,
         status: {
           online: !down,
           checkedAt: seconds(),
@@ -118,7 +123,7 @@ api.patch('/admin/panels/:id', async c => {
 
 api.delete('/admin/panels/:id', c => {
   const panel = panelIn(c)
-  const left = activeOn(panel).length
+  const left = runningOn(panel).length
   if (left)
     throw new Refusal(
       `${left.toLocaleString('fa')} سرویس فعال روی این پنل است — اول جابه‌جایشان کن یا «فعال» را خاموش کن`,

@@ -141,6 +141,8 @@ test('a new service goes to a panel that sells its kind, and to none when all ar
     body: { ...panel, name: 'اصلی', service_type: 'both', type: '3x-ui', active: false },
   })
   expect([await buy('national'), await buy('regular')]).toEqual([200, 409])
+  // Paused it needs its panel all the same.
+  await ask(`POST /services/${(await owned(sara))[0]!.id}/toggle`, { as: sara, body: { enable: false } })
   expect(await status(`DELETE /admin/panels/${id}`)).toBe(409)
   await ask('PATCH /admin/panels/1', {
     as: boss,

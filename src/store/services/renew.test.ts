@@ -176,6 +176,21 @@ test('renewed meanwhile by itself or elsewhere: nothing is paid, and the sheet s
   expect(vi.mocked(api).mock.calls.map(([path]) => path)).not.toContain('/services/4/renew')
 })
 
+test('what a pause has moved its end on by is no renewal', async () => {
+  S.me!.wallet_balance = 900_000
+  Object.assign(S, { area: 'shop', tab: 'home' })
+  const row: Service = { ...renewal({}).service, status: 'disabled', expiry_at: now() + DAY }
+  vi.mocked(api).mockImplementation(async path =>
+    path === '/services'
+      ? { services: [{ ...row, expiry_at: now() + 2 * DAY }] }
+      : { plans: [plan(1, 'regular', 125_000)], balance: 900_000 },
+  )
+  vi.mocked(api).mockClear()
+  await renewSheet(4, 'regular', row)
+  $('[data-pay]')!.click()
+  await vi.waitFor(() => expect(vi.mocked(api).mock.calls.map(([path]) => path)).toContain('/services/4/renew'))
+})
+
 test('a service without an end stays so, and volume alone is sold for it', async () => {
   S.me!.wallet_balance = 900_000
   Object.assign(S, { area: 'shop', tab: 'home' })

@@ -105,9 +105,9 @@ function till(
       const now = services?.find(one => one.id === id)
       isOther =
         !!now &&
-        (Math.abs((now.expiry_at ?? 0) - (service.expiry_at ?? 0)) > HOUR ||
-          // Without an end, only the volume tells.
-          (!now.expiry_at && now.gb_left! > service.gb_left!))
+        // Without an end, or while a pause moves it on, only the volume tells.
+        ((now.status !== 'disabled' && Math.abs((now.expiry_at ?? 0) - (service.expiry_at ?? 0)) > HOUR) ||
+          now.gb_left! > service.gb_left!)
       if (!isOther) return
       Object.assign(renewal, renewalOf(now!, now!.service_type ?? kind, catalog))
       throw new Explained('این سرویس در این میان تمدید شده — ببین چقدر داری')
