@@ -8,6 +8,7 @@ import { isPersian } from '../../core/text'
 import { dropUrl } from '../../core/ui/file-address'
 import { toast } from '../../core/ui/toast'
 import { wordsOfWait } from '../../core/why-waiting'
+import { addToDraft } from '../add-to-draft'
 import { bubbleOf, kindOf, newJob, showAtEnd, type SendOptions } from './file-bubble'
 import { checkReadable, openPayload, sealedPayload, type SealedFile } from './file-payload'
 import { downscaleImage, makeThumb } from '../attach/image-work'
@@ -403,16 +404,30 @@ function takeBack(send: Send): void {
 }
 
 function remove(send: Send): void {
-  const { tempId, chatId, cid, at, sent, refused, caption } = send.job
-  // An album's words that were refused together with the file are removed together with it.
-  if (refused && caption) {
-    delete send.job.caption
-    app.removeMsgNode(tempId * 2)
-  }
+  const { tempId, chatId, cid, at, sent, refused } = send.job
+  leaveWords(send)
   // An attempt that nobody answered may have reached the server.
   if (sent && !refused) void app.withdraw(cid, chatId, at)
   settle(send)
   app.removeMsgNode(tempId)
+}
+
+/** An album's words go on with the files that still go. Without any they come back into the field; refused ones go with their file. */
+function leaveWords({ job }: Send): void {
+  const { album, caption, chatId, refused } = job
+  if (!caption) return
+  delete job.caption
+  const next = [..._uploads.values()]
+    .map(other => other.job)
+    .filter(other => other !== job && album && other.album === album && !other.refused)
+    .at(-1)
+  if (next) {
+    next.caption = caption
+    return void upJobSave(next)
+  }
+  const shown = S.messages.find(({ cid }) => cid === caption.cid)
+  if (shown) app.removeMsgNode(shown.id)
+  if (!refused) addToDraft(chatId, caption.text)
 }
 
 /** Nothing is left to do for this file. */
