@@ -312,10 +312,14 @@ test('what the metering says reaches both; a volume that is used up ends the cal
   expect(reza.events).not.toContain('limit-warn')
 })
 
-test('a device that was woken by a ring hears that another one has taken it', async () => {
-  for (const link of [reza.link, people[1]!.link]) await link.timeout(5000).emitWithAck('client:away', { away: true })
+test.for(['before', 'during'])('a device woken %s a ring hears that another one has taken it', async when => {
+  const leave = async (): Promise<void> => {
+    for (const link of [reza.link, people[1]!.link]) await link.timeout(5000).emitWithAck('client:away', { away: true })
+  }
+  if (when === 'before') await leave()
   const { room } = await sara.say<{ room: string }>('invite', { to: id(reza), video: false })
   await reza.hears('incoming')
+  if (when === 'during') await leave()
   reza.link.emit('client:away', { away: false })
   await reza.say('accept', { to: id(sara), room })
   const { pushes } = (await ask<{ pushes: { user_id: number; payload: object }[] }>('GET /_control/pushes')).body

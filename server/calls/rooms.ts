@@ -5,7 +5,7 @@ import { cardOf } from '../accounts/privacy'
 import { privateChat } from '../chats/chats'
 import { later, now } from '../ground/clock'
 import { push } from '../ground/push'
-import { inFront, tell, tellPage, type Link } from '../ground/realtime'
+import { onLeave, tell, tellPage, type Link } from '../ground/realtime'
 import { onLoad, table } from '../ground/state'
 
 /** Most people in one call. */
@@ -96,13 +96,30 @@ export function openRoom(link: Link, video: boolean): Room {
 
 /** Rings all of somebody's devices; who isn't looking is woken. */
 export function ring(room: Room, to: number, by: number): void {
-  const group = room.answered
-  room.ringing[to] = { by, at: now(), group, woken: !inFront(to) }
+  room.ringing[to] = { by, at: now(), group: room.answered }
   sendRing(room, to)
-  const words = group ? 'دعوت به تماس گروهی' : room.video ? '📹 تماس تصویری ورودی' : '📞 تماس صوتی ورودی'
-  push(to, { call: true, from_id: by, tag: `ring-${room.id}`, title: callUser(to, by).name, body: words })
+  wake(room, to)
   awaitAnswer(room, to, RING_MS)
 }
+
+/** A page in front rings by itself. */
+function wake(room: Room, to: number): void {
+  const ringing = room.ringing[to]!
+  const { by, group } = ringing
+  const words = group ? 'دعوت به تماس گروهی' : room.video ? '📹 تماس تصویری ورودی' : '📞 تماس صوتی ورودی'
+  ringing.woken ||= push(to, {
+    call: true,
+    from_id: by,
+    tag: `ring-${room.id}`,
+    title: callUser(to, by).name,
+    body: words,
+  })
+}
+
+// Behind a dead line no page has rung.
+onLeave.push(userId => {
+  for (const room of ringsOf(userId)) wake(room, userId)
+})
 
 export function sendRing(room: Room, to: number, page?: string): void {
   const { by, group } = room.ringing[to]!
