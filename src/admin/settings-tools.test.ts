@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { $$ } from '../core/dom'
+import { $, $$ } from '../core/dom'
 import { app } from '../core/app'
 import { api } from '../core/net/api'
 import { S } from '../core/state'
@@ -67,14 +67,19 @@ test.each([
   'adminAppUiSheet',
   'adminHelpSheet',
   'adminStoreSheet',
-] as const)('%s: a form that nobody has touched holds what the server is taken to have', async tool => {
-  play(app, { WALLPAPERS: { 'preset:doodlelav': '' }, THEMES: {} })
-  S.appName = 'Vesk'
-  vi.mocked(api).mockImplementation(async path => ANSWERS[path] ?? {})
-  expect(hasTool(tool)).toBe(true)
-  const data = await openTool(tool)
-  const form = forms.at(-1)!
-  const drawn = form.values(data)
-  const stored = form.stored(data)
-  expect(Object.fromEntries(Object.keys(drawn).map(key => [key, stored[key]]))).toEqual(drawn)
-})
+] as const)(
+  '%s: a form that nobody has touched holds what the server is taken to have, and may be left while it is saved',
+  async tool => {
+    play(app, { WALLPAPERS: { 'preset:doodlelav': '' }, THEMES: {} })
+    S.appName = 'Vesk'
+    vi.mocked(api).mockImplementation(async path => ANSWERS[path] ?? {})
+    expect(hasTool(tool)).toBe(true)
+    const data = await openTool(tool)
+    const form = forms.at(-1)!
+    const drawn = form.values(data)
+    const stored = form.stored(data)
+    expect(Object.fromEntries(Object.keys(drawn).map(key => [key, stored[key]]))).toEqual(drawn)
+    $('.sheet-overlay')!.remove()
+    await form.saved?.({}, drawn)
+  },
+)

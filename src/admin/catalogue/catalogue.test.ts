@@ -12,6 +12,7 @@ import { adminPanelsSheet, admPanelState } from './panels'
 import { planFormSheet } from './plan-form'
 import { adminPlansSheet } from './plans'
 import { pricingFormSheet } from './pricing'
+import { adminStickerPackSheet } from './sticker-pack'
 import { adminStickersSheet } from './stickers'
 import { adminStoreSheet } from './store-front'
 
@@ -339,4 +340,15 @@ test('a pack without a name isn’t made, and the reason stands under its button
   $('[data-make]')!.click()
   await settle()
   expect([$('[data-err-scope] .adm-err')!.textContent, sent()]).toEqual(['ساخته نشد: نامِ پک را بنویس', []])
+})
+
+test('a pack that is left while its name is saved stays everybody’s', async () => {
+  const packs = [{ id: 1, title: 'گربه', kind: 'sticker', is_default: true, hidden: false, stickers: [] }]
+  answers({ '/admin/stickers': { packs } })
+  await adminStickerPackSheet(1)
+  type('#spName', 'گربه‌ها')
+  $('.adm-primary')!.click()
+  $('.sheet-overlay')!.remove()
+  await settle()
+  expect(sent()).toEqual([['/admin/sticker-packs/1', { title: 'گربه‌ها', is_default: true, hidden: false }]])
 })

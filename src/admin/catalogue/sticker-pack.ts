@@ -154,12 +154,12 @@ export function adminStickerPackSheet(id: number): Promise<unknown> {
               button,
               async () => {
                 if (!name.value.trim()) throw admErr('نامِ پک را بنویس')
-                const now = await readFirst(read)
                 const changes = changesOf(first, {
                   title: name.value.trim(),
                   is_default: admSwOn('spAll'),
                   hidden: admSwOn('spHide'),
                 })
+                const now = await readFirst(read)
                 return others.save(
                   changes,
                   { title: now.title, is_default: now.is_default, hidden: now.hidden },

@@ -182,12 +182,14 @@ export function adminAppsSheet(): Promise<unknown> {
         onMount: panel => {
           const first = stored(info)
           const button = $<HTMLButtonElement>('.adm-primary', panel)!
+          /** As the last save has read them. */
+          let rows: AppRow[] = []
           const write = settingsWriter(info, {
             read: readInfo,
             stored,
             names: { app_links: 'برنامه‌ها', tutorials: 'آموزش‌ها' },
             values: () => {
-              const rows = read('dlApps')
+              rows = read('dlApps')
               placeIcons(rows, icons)
               return { app_links: admLinksPayload(rows), tutorials: admLinksPayload(read('dlFilms')) }
             },
@@ -200,7 +202,6 @@ export function adminAppsSheet(): Promise<unknown> {
               }
             },
             saved: async () => {
-              const rows = read('dlApps')
               if (JSON.stringify(placeIcons(rows, icons)) === JSON.stringify(icons)) return
               const now = await readFirst(readInfo)
               await api('/admin/app-icons', {

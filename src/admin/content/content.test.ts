@@ -176,6 +176,16 @@ test('two admins in the download links: a link that the other has just put right
   ])
 })
 
+test('an app’s new picture is saved, too, when the links are left meanwhile', async () => {
+  answers({ '/shop/info': { app_links: { ios: [{ name: 'A', url: 'https://a' }] } } })
+  await adminAppsSheet()
+  $('#dlApps .adm-icon')!.dataset.v = '/uploads/new'
+  $('.adm-primary')!.click()
+  $('.sheet-overlay')!.remove()
+  await settle()
+  expect(posted('/admin/app-icons')).toEqual([{ app_icons: { a: '/uploads/new' } }])
+})
+
 test('two admins in the notes on a release: lines that the other has just written stay', async () => {
   answers({ '/config': { version: '2.0.1', changelog: ['سریع‌تر شد'] } })
   await adminVersionSheet()

@@ -4,7 +4,7 @@ import { api } from '../../core/net/api'
 import type { AppConfig } from '../../core/config'
 import { $ } from '../../core/dom'
 import { S } from '../../core/state'
-import { admB, admErr, admField, admSec, admSwitch, admSwOn, settingsSheet, type ServerSettings } from '../kit'
+import { admB, admErr, admField, admSec, admSwitch, settingsSheet, type ServerSettings } from '../kit'
 
 const GATES = [
   ['install_android', 'اندروید', 'فقط با اپِ اندروید'],
@@ -68,12 +68,12 @@ export function adminGatesSheet(): Promise<unknown> {
       if (LINKS.some(([key]) => link(key) && !/^https:\/\/\S+$/i.test(link(key))))
         throw admErr('لینک باید با https:// شروع شود')
     },
-    saved: () => {
+    saved: (_, form) => {
       S.gates = {
         ...S.gates,
         ...Object.fromEntries([
-          ...GATES.map(([key]) => [key, admSwOn(`gt_${key}`)]),
-          ...LINKS.map(([key]) => [key, link(key)]),
+          ...GATES.map(([key]) => [key, form[`gate_${key}`] === '1']),
+          ...LINKS.map(([key]) => [key, form[`app_${key}`]]),
         ]),
       }
     },

@@ -20,8 +20,8 @@ export interface SettingsForm<Data> {
   check?: (drawn: ServerSettings) => void
   /** Asks before a change with consequences; false keeps everything as it is. Gets what will change, and all that holds until then. */
   ask?: (changes: ServerSettings, now: ServerSettings) => boolean | Promise<boolean>
-  /** What else a saved change brings. */
-  saved?: (changes: ServerSettings) => unknown
+  /** What else a saved change brings. Gets the whole form as well: its person may have left it while it was saved. */
+  saved?: (changes: ServerSettings, form: ServerSettings) => unknown
 }
 
 /** Whoever has waited for a lost answer waits no longer than this for another one. */
@@ -61,7 +61,8 @@ export function settingsWriter<Data>(
   }
   return async () => {
     check?.(drawn)
-    const typed = admDiff(drawn, values(data))
+    const form = values(data)
+    const typed = admDiff(drawn, form)
     let changes: ServerSettings = {}
     if (!isEmpty(typed) || others.wrote) {
       let now = await readFirst(held)
@@ -76,7 +77,7 @@ export function settingsWriter<Data>(
         return send(admDiff(pack(now), pack(laid)))
       })
     }
-    await saved?.({ ...typed, ...changes })
+    await saved?.({ ...typed, ...changes }, form)
     return true
   }
 }

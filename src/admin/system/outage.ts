@@ -5,19 +5,7 @@ import { faNum } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
-import {
-  admB,
-  admErr,
-  admField,
-  admFold,
-  admNum,
-  admNumStr,
-  admNumVal,
-  admSec,
-  admSwitch,
-  admSwOn,
-  settingsSheet,
-} from '../kit'
+import { admB, admErr, admField, admFold, admNum, admNumStr, admNumVal, admSec, admSwitch, settingsSheet } from '../kit'
 
 interface TunnelThrift {
   family_only?: boolean
@@ -202,11 +190,11 @@ export function adminOutageSheet(): Promise<unknown> {
     },
     check: drawn => check('panel_poll_tunnel_min' in drawn),
     // This device's next connection uses the new values without a restart.
-    saved: () => {
+    saved: (_, form) => {
       Object.assign(S, {
-        accessOrigins: typedOrigins(),
-        vpnRecheckMin: Number(whole('ouRecheck')),
-        vpnLight: admSwOn('ouLight'),
+        accessOrigins: form.access_origins!.split(',').filter(Boolean),
+        vpnRecheckMin: Number(form.vpn_recheck_min),
+        vpnLight: form.vpn_light === '1',
       })
     },
   })
