@@ -25,6 +25,7 @@ const store = {
   referralSheet: shop.task('referralSheet'),
   clientAppsSheet: shop.task('clientAppsSheet'),
   resellerRequestSheet: shop.task('resellerRequestSheet'),
+  freshenServices: async (cameIn?: number): Promise<void> => (await shop.load()).freshenServices(cameIn),
 }
 type Offered = typeof store
 declare module '../core/app' {
@@ -53,7 +54,7 @@ announce({
   // Opened from the copy, the app learns the balance only now.
   onConfig: offerPendingRenew,
   onSection: freshenBalance,
-  events: { 'wallet:updated': async () => (await shop.load()).freshenServices() },
+  events: { 'wallet:updated': ({ amount }: { amount: number }) => store.freshenServices(amount) },
   destinations: { openSection },
   onStart: () => NUDGE.add(3, 'reward', checkRewardCelebration),
 })

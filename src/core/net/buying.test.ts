@@ -20,6 +20,7 @@ let luck: Luck
 let walletAnswers: boolean
 /** Orders on their way, and what keeps them there. */
 let ordered: number, underWay: Promise<void> | undefined
+const freshenServices = vi.fn()
 const serverTime = (): number => Math.floor(Date.now() / 1000) - 3600
 
 const { ApiError } = await vi.importActual<Api>('./api')
@@ -64,6 +65,7 @@ async function restarted(userId = 7): Promise<Purchases> {
     switchTab: () => {
       /* the page under the notice */
     },
+    freshenServices,
     voiceRec: {},
     videoRec: {},
   })
@@ -77,6 +79,7 @@ const tap = (app: Purchases, sale = monthly): Promise<unknown> =>
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
+  freshenServices.mockClear()
   document.querySelector('.ui-confirm')?.remove()
   bought = new Set()
   wallet = { balance: 500_000, transactions: [{ amount: -79_000, created_at: serverTime() }] }
@@ -108,6 +111,7 @@ test.each<[luck: Luck, said: string | undefined]>([
   const spent = 500_000 - wallet.balance
   await next.settlePurchases()
   expect(told()).toBe(said)
+  expect(freshenServices).toHaveBeenCalledTimes(bad === 'answer lost' ? 1 : 0)
   expect(500_000 - wallet.balance, 'reading buys nothing').toBe(spent)
   expect(next.purchaseOf('buy:1')?.open ?? false).toBe(false)
   if (bad !== 'answer lost') await tap(next)

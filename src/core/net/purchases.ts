@@ -185,6 +185,7 @@ function lookWhenFree(): void {
 /** Tells a buyer what came of earlier purchases. The notice stays until it was read, because it is about money. */
 function tell(news: Purchase[], place: string): void {
   for (const { key } of news) shownHere.add(key)
+  if (news.some(({ paid }) => paid !== undefined)) void app.freshenServices()
   void uiConfirm(news.map(newsOf).join('\n'), { ok: 'دیدن کیف‌پول', cancel: 'باشه', danger: false }).then(yes => {
     for (const { key } of news) void wasRead(key, place)
     if (yes) app.switchTab('wallet')

@@ -3,7 +3,6 @@ import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { Explained, wordsOf } from '../../core/failures'
 import { faMoney, faNum, fmtToman, fmtWallet } from '../../core/format'
-import { switchTab } from '../../core/frame/dock'
 import { fill, html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { saidNo } from '../../core/net/purchases'
@@ -15,7 +14,7 @@ import { longSheet } from '../../core/ui/long-sheet'
 import { payButton, payFoot } from '../../core/ui/pay-button'
 import { closeSheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
-import { afterPurchase } from './after-purchase'
+import { afterPurchase, leadHome } from './after-purchase'
 import { homeCoach } from '../home/coach'
 import { forgetEmptyList } from '../services/new-service'
 import { calcPrice, volumeText } from './prices'
@@ -231,7 +230,5 @@ export function buyPreview(order: CheckoutOrder): void {
 /** An earlier try went through, and only its answer was lost. */
 function landedBefore(): void {
   toast('این خرید قبلاً ثبت شده بود — سرویست در صفحهٔ اصلی است')
-  if (S.area === 'chat' || $('.sheet-overlay')) return
-  switchTab('home')
-  setTimeout(homeCoach, HOME_MS)
+  if (leadHome()) setTimeout(homeCoach, HOME_MS)
 }

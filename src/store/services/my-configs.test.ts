@@ -6,9 +6,10 @@ import { snapGet } from '../../core/net/copies'
 import { GUEST_ME, S } from '../../core/state'
 import { closeSheet } from '../../core/ui/sheet'
 import { toBase64, utf8 } from '../../core/pure/bytes'
+import { afterPurchase } from '../plans/after-purchase'
 import { configRows } from './config-list'
-import { renderMyConfigs } from './my-configs'
-import { linksCopy, saveLinks, type Service, type ServiceLive } from '../records'
+import { freshenServices, renderMyConfigs } from './my-configs'
+import { linksCopy, savedLinks, saveLinks, type Service, type ServiceLive } from '../records'
 import { rotateSheet } from './rotate'
 import { shareToChatPicker } from './share-to-chat'
 import { fillConfigRing, leftText } from './usage'
@@ -236,6 +237,24 @@ test('a newer list from the server leaves an opened panel open', async () => {
   await vi.waitFor(() => expect($$('.service', view)).toHaveLength(2))
   expect($('[data-service="1"] .gauges', view)).toBeTruthy()
   expect($$('[data-open]', view).map(name => name.getAttribute('aria-expanded'))).toEqual(['true', 'false'])
+})
+
+test.each([
+  ['in a chat, bought elsewhere', 'chats', () => freshenServices()],
+  ['in a chat, by a purchase that took long', 'chats', () => afterPurchase({ title: 'سرویست فعال شد!' })],
+  ['on the list', 'myconfigs', () => renderMyConfigs(view)],
+])('a service that comes while its owner is %s is here once a shutdown begins', async (where, tab, comes) => {
+  Object.assign(S, { tab, area: tab === 'chats' ? 'chat' : 'shop' })
+  S.me!.id = where.length + 100
+  answers = { '/services': { services: [service(1)] }, '/services/1': { service: service(1), live: live() } }
+  vi.mocked(api).mockClear()
+  comes()
+  await vi.waitFor(async () => expect((await savedLinks(1))?.links).toEqual(live().links))
+  freshenServices()
+  // Money that came in has bought nothing.
+  if (tab === 'chats') freshenServices(50_000)
+  await vi.waitFor(() => expect(vi.mocked(api).mock.calls).toHaveLength(3))
+  expect(vi.mocked(api).mock.calls.map(([path]) => path)).toEqual(['/services', '/services/1', '/services'])
 })
 
 test.each([

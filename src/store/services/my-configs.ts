@@ -13,8 +13,9 @@ import { emptyState, staleChip } from '../../core/ui/states'
 import { cachedPaint } from '../cached-paint'
 import { innerPage } from '../inner-page'
 import { unreadState } from '../unread'
+import { keepLinks } from '../home/connect-links'
 import { HOME } from '../home/switch'
-import { isAlive, type Service, type ServiceList } from '../records'
+import { isAlive, readServices, type Service, type ServiceList } from '../records'
 import { serviceCardHtml, wireServiceCards } from './service-card'
 import { askAnew } from './usage'
 import { storeSkeleton } from '../plans/shelf-icon'
@@ -64,10 +65,17 @@ export function renderMyConfigs(view: HTMLElement): void {
   )
 }
 
-/** Something was bought or paid back, perhaps on another device. */
-export function freshenServices(): void {
+/** Money has moved, perhaps on another device. What it has bought is brought here also where nobody sees it: a shutdown may begin before its owner looks. */
+export function freshenServices(cameIn = 0): void {
   if (S.tab === 'home') void HOME.refresh()
   else if (S.tab === 'myconfigs') void load($('#mainView')!)
+  else if (!cameIn)
+    readServices().then(
+      ({ d: { services } }) => keepLinks(services),
+      () => {
+        /* the next look at the home tries again */
+      },
+    )
 }
 
 async function load(view: HTMLElement): Promise<void> {
@@ -77,7 +85,8 @@ async function load(view: HTMLElement): Promise<void> {
       copy = { data, at }
       if (view.isConnected) paintMyConfigs(data, 0)
     })
-    if (!answered && view.isConnected) paintMyConfigs(copy!.data, copy!.at)
+    if (answered) void keepLinks(copy!.data.services)
+    else if (view.isConnected) paintMyConfigs(copy!.data, copy!.at)
   } catch (failure) {
     const list = $('#cfgList', view)
     if (list && !copy) unreadState(list, failure, 'کانفیگ‌هایت هنوز ذخیره نشده‌اند', () => load(view))
