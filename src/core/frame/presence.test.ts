@@ -53,13 +53,18 @@ test('steady use reports at most every 30 seconds', () => {
   expect(emit).toHaveBeenCalledTimes(1)
 })
 
-test("the beacon names this page's link, or the server would mark every page of the account", async () => {
+test("the beacon names this page's link, or the server marks every page of the account: as away, never as in front", async () => {
   const sent = vi.fn((_path: string, _body: Blob) => true)
   vi.stubGlobal('navigator', { sendBeacon: sent })
-  presenceBeacon('away')
-  S.socket = null
-  presenceBeacon('active')
+  for (const id of ['link-1', undefined]) {
+    S.socket = { id, emit } as never
+    presenceBeacon('away')
+    presenceBeacon('active')
+  }
   vi.unstubAllGlobals()
-  expect(sent.mock.calls.map(([path]) => path)).toEqual(['/api/presence/away', '/api/presence/active'])
-  expect(await Promise.all(sent.mock.calls.map(([, body]) => body.text()))).toEqual(['{"sid":"link-1"}', '{"sid":""}'])
+  expect(await Promise.all(sent.mock.calls.map(async ([path, body]) => [path, await body.text()]))).toEqual([
+    ['/api/presence/away', '{"sid":"link-1"}'],
+    ['/api/presence/active', '{"sid":"link-1"}'],
+    ['/api/presence/away', '{"sid":""}'],
+  ])
 })

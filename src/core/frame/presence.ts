@@ -27,13 +27,15 @@ export function sendAway(away: boolean, link: Pick<NonNullable<typeof S.socket>,
   link?.emit('client:away', { away })
 }
 
-/** Still gets out while a phone freezes the page. Without the link's id the server would mark every page of the account. */
+/**
+ * Still gets out while a phone freezes the page. Without the link's id the server marks every page of the account. That is how a
+ * dead link is counted out; that this page is in front says nothing of the others, and its next link tells it.
+ */
 export function presenceBeacon(state: 'away' | 'active'): void {
+  const sid = S.socket?.id ?? ''
+  if (!sid && state === 'active') return
   try {
-    navigator.sendBeacon(
-      `/api/presence/${state}`,
-      new Blob([JSON.stringify({ sid: S.socket?.id ?? '' })], { type: 'application/json' }),
-    )
+    navigator.sendBeacon(`/api/presence/${state}`, new Blob([JSON.stringify({ sid })], { type: 'application/json' }))
   } catch {
     /* no beacons here; the link has told it too */
   }
