@@ -180,6 +180,7 @@ test('an app’s new picture is saved, too, when the links are left meanwhile', 
   answers({ '/shop/info': { app_links: { ios: [{ name: 'A', url: 'https://a' }] } } })
   await adminAppsSheet()
   $('#dlApps .adm-icon')!.dataset.v = '/uploads/new'
+  type('#dlApps [data-f="url"]', 'https://b')
   $('.adm-primary')!.click()
   $('.sheet-overlay')!.remove()
   await settle()
