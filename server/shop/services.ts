@@ -11,6 +11,7 @@ import {
   dropClient,
   GB,
   grant,
+  LOOK_MS,
   newLinks,
   panelReady,
   type PanelClient,
@@ -208,7 +209,7 @@ api.get('/services', c =>
 api.get('/services/:id', async c => {
   const { service } = myService(c)
   try {
-    await panelReady()
+    await panelReady(LOOK_MS)
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
     return c.json({ service: row(service), live: null, error: error.message })

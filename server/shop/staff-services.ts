@@ -6,7 +6,7 @@ import { seconds } from '../ground/clock'
 import { note, type Deed } from '../staff/log'
 import { REPEAT_S } from '../staff/repeats'
 import { allEntries } from './ledger'
-import { clientOf, GB, newLinks, panelReady, type PanelClient } from './panel'
+import { clientOf, GB, LOOK_MS, newLinks, panelReady, type PanelClient } from './panel'
 import { isDown, MAIN_PANEL, panels, type Panel } from './panels'
 import { once, repeatKey } from './purchases'
 import {
@@ -40,8 +40,8 @@ const panelOf = ({ panel_id = MAIN_PANEL }: StoredService): Panel | undefined =>
   panels.list.find(({ id }) => id === panel_id)
 
 /** Ask before every change: the service's own panel may be gone. */
-async function ready(service: StoredService): Promise<void> {
-  await panelReady()
+async function ready(service: StoredService, patience?: number): Promise<void> {
+  await panelReady(patience)
   const panel = panelOf(service)
   if (panel && isDown(panel)) throw new Refusal(`پنلِ «${panel.name}» جواب نمی‌دهد`, 502)
 }
@@ -57,7 +57,7 @@ api.get('/admin/services/:id/live', async c => {
   if (stored.status === 'deleted') throw new Refusal('این سرویس حذف شده', 404)
   const service = { ...stored, panel: panelOf(stored)?.name ?? '' }
   try {
-    await ready(service)
+    await ready(service, LOOK_MS)
     const { uuid, used, limit, enabled } = onPanel(service)
     const live = {
       ...linksOf(c, service),

@@ -209,6 +209,23 @@ test('a service: renewed once for one key, its figures replaced only as they wer
   expect(await owned(buyer)).toEqual([])
 })
 
+test('a service is seen without its panel before the page has waited too long for that', async () => {
+  const buyer = await customer('waiting', 500_000)
+  await order(buyer, { plan_id: monthly().id })
+  const { id } = (await owned(buyer))[0]!
+  await panel({ how: 'slow', ms: 20_000 })
+  const seen: unknown[] = []
+  void staff(`GET /admin/services/${id}/live`).then(({ body }) => seen.push(body))
+  void read(buyer, id).then(answer => seen.push(answer))
+  await expect
+    .poll(async () => {
+      await pass(11)
+      return seen
+    })
+    .toMatchObject([{ live: null }, { live: null }])
+  await panel({})
+})
+
 test('a size that staff have set belongs to this time only: a renewal buys the plan again, and what is unlimited needs none', async () => {
   const buyer = await customer('weekly', 500_000)
   await order(buyer, { plan_id: monthly().id })
