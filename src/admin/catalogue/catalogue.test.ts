@@ -230,6 +230,14 @@ test('rates: everything is sent, as another admin has changed it since, and the 
     price_regular_gb: '5000',
   })
   expect(Object.keys(sent()[0]![1] as object)).toHaveLength(12)
+
+  pricingFormSheet({ regular: { gb: 5000, day: 0 } })
+  type('#prVGb', '')
+  await save()
+  expect([$('.ui-confirm')!.textContent, sent()]).toEqual([
+    expect.stringContaining('«هر گیگِ VIP» رایگان شود؟'),
+    [expect.anything()],
+  ])
 })
 
 test('a discount code', async () => {

@@ -7,6 +7,7 @@ import {
   admChipList,
   admChips,
   admChipsVal,
+  admDanger,
   admErr,
   admLoad,
   admMoney,
@@ -68,6 +69,7 @@ const NAMES = {
   custom_gb_step: 'گام',
   custom_days: 'روزهای ساختِ سفارشی',
 }
+const RATES = ['price_regular_gb', 'price_regular_day', 'price_national_gb', 'price_national_day'] as const
 /** The rates as the form shows and sends them. */
 const ratesIn = ({
   regular = {},
@@ -170,6 +172,16 @@ function form(
           button,
           async () => {
             const changes = changesOf(first, values())
+            const free = RATES.filter(rate => changes[rate] === '0').map(rate => `«${NAMES[rate]}»`)
+            if (
+              free.length &&
+              !(await admDanger({
+                title: `${free.join(' و ')} رایگان شود؟`,
+                body: 'خالی یعنی صفر: از این لحظه مشتری برایش پولی نمی‌دهد.',
+                ok: 'رایگان شود',
+              }))
+            )
+              return false
             const now = ratesIn((await readFirst(() => api<PlansAnswer>('/admin/plans'))).pricing)
             return others.save(changes, now, body => api('/admin/pricing', { method: 'POST', body }))
           },
