@@ -1,9 +1,8 @@
 // The link is down: it is said, and meanwhile another way to the server is looked for.
-import { $ } from '../core/dom'
 import { connBarHeld, sayLink, STAYS_MS, UNSEEN_MS } from '../core/frame/bars'
-import { element, html } from '../core/markup'
+import { findOther, offerAddress } from '../core/frame/other-address'
 import { syncInhousePush } from '../core/frame/push'
-import { API_ORIGIN, ownAddressAnswers, pickApiOrigin, reachableAltOrigin } from '../core/net/origins'
+import { API_ORIGIN, pickApiOrigin } from '../core/net/origins'
 import { NATIVE } from '../core/shell'
 import { S, signedIn } from '../core/state'
 
@@ -14,8 +13,6 @@ const NEXT_SEARCH_MS = 30_000
 
 let lost = false
 let said = false
-/** Another address that answers. */
-let other = ''
 let look: ReturnType<typeof setTimeout> | undefined
 let search: ReturnType<typeof setTimeout> | undefined
 
@@ -53,8 +50,7 @@ export function linkBack(): void {
 
 function forget(news?: 'back'): void {
   said = false
-  other = ''
-  $('#cbAlt')?.remove()
+  offerAddress('')
   sayLink(news)
 }
 
@@ -74,29 +70,12 @@ async function findWay(): Promise<void> {
     if (API_ORIGIN !== before) syncInhousePush()
     if (over()) return
   } else {
-    const [answers, found] = await Promise.all([ownAddressAnswers(), reachableAltOrigin()])
+    const found = await findOther()
     if (over() || !lost) return
     said = true
     sayLink('unreached')
-    // On a line that is merely slow, another address is no better.
-    other = answers ? '' : found
-    if (other) return offerAddress()
+    offerAddress(found)
+    if (found) return
   }
   searchIn(NEXT_SEARCH_MS)
-}
-
-/** Never by itself: the other address is another website, where one has to sign in again. It lies where nothing is tapped without the server: over a section's title, and on the home over the name of who is signed in. */
-function offerAddress(): void {
-  const head = $('#mainView > .screen-head, .home-bar')
-  if (!other || !head || $('#cbAlt', head)) return
-  const button = element(html`
-    <button id="cbAlt">
-      <small>اتصال به سرور برقرار نمی‌شود</small>
-      رفتن به نشانیِ جایگزین
-    </button>
-  `)
-  button.onclick = () => {
-    location.href = `${other}/`
-  }
-  head.append(button)
 }
