@@ -7,7 +7,7 @@ import { toneOf } from '../../core/pure/shop-rules'
 import { I } from '../../core/ui/icons'
 import { closeSheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
-import { bringOrder } from '../orders/kept-orders'
+import { bringOrder, keepOrder } from '../orders/kept-orders'
 import type { ServiceCard, ServiceOption, ServiceOrder } from '../types'
 import type { CardForm } from './card-form'
 
@@ -24,7 +24,10 @@ export async function orderLanded(
   const watched = panel.isConnected
   if (watched) closeSheet()
   const made = (order as ServiceOrder | undefined) ?? (again ? await newestOf(card) : undefined)
-  if (made && !again) bringOrder(made)
+  if (made && !again) {
+    keepOrder(made)
+    bringOrder(made.id)
+  }
   const isQuote = card.mode === 'quote'
   // The order holds the form as the first try has sent it. What its buyer has corrected since goes as a message about the order.
   const correction = (again || duplicate) && made ? form.correction(made) : ''

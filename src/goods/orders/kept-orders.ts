@@ -30,10 +30,9 @@ export function keepOrder(order: ServiceOrder): void {
   })
 }
 
-/** Brings a new order to this device with what was delivered, before its buyer opens it: the app or the link may end first. */
-export function bringOrder(order: ServiceOrder): void {
-  keepOrder(order)
-  readOrder(order.id).then(keepOrder, () => {
+/** Brings an order to this device with what was delivered, before its buyer opens it: the app or the link may end first. */
+export function bringOrder(id: number): void {
+  readOrder(id).then(keepOrder, () => {
     /* its page asks again */
   })
 }

@@ -2,6 +2,7 @@
 import { $ } from '../../core/dom'
 import { toast } from '../../core/ui/toast'
 import type { ServiceOrder } from '../types'
+import { bringOrder } from './kept-orders'
 import { openOrder, rereadWallet } from './order-page'
 
 export type OrderNews = Partial<ServiceOrder> & { ev?: string }
@@ -24,4 +25,6 @@ export function hearOrder({ id, item_title, status = 'pending', ev = status }: O
   const isWriting = !!open && !!$<HTMLTextAreaElement>('textarea:focus', open)?.value
   toast(words, open && !isWriting ? {} : { onTap: () => openOrder(id) })
   open?.dispatchEvent(new Event('news'))
+  // Its own page reads it by itself.
+  if (!open?.dataset.orderPage) bringOrder(id)
 }

@@ -8,7 +8,8 @@ import { GUEST_ME, S } from '../../core/state'
 import { closeSheet } from '../../core/ui/sheet'
 import type { ServiceOrder } from '../types'
 import { ordersSheet } from './order-list'
-import { ALL_ORDERS, bringOrder } from './kept-orders'
+import { ALL_ORDERS, bringOrder, keepOrder } from './kept-orders'
+import { hearOrder } from './news'
 import { openOrder } from './order-page'
 import { play } from '../../../tests/helpers/others'
 import { NOTHING } from '../../core/markup'
@@ -245,24 +246,42 @@ test("an order that was paid on another phone under the question isn't cancelled
   closeSheet()
 })
 
-test('a code that was just bought is found without a network, though its buyer never saw its page', async () => {
-  Object.assign(S, { me: { ...GUEST_ME, id: 9, role: 'user' }, guest: false, socket: undefined })
-  const order = { id: 8, item_title: 'کارت', option_title: '', qty: 1, status: 'done', price: 1, fields: [], notes: [] }
-  vi.mocked(api)
-    .mockResolvedValueOnce({ order: { ...order, delivery: 'ABC-2' } })
-    .mockRejectedValue(new ApiError('', { offline: true }))
-  bringOrder(order as unknown as ServiceOrder)
-  ordersSheet()
-  await vi.waitFor(() => expect($('[data-order="8"]')).not.toBeNull())
-  // It may be one of many.
-  const isPart = (): boolean => $('[data-all-orders]')!.textContent.includes('همهٔ سفارش‌هایت نیست')
-  expect(isPart()).toBe(true)
-  $('[data-order="8"]')!.click()
-  await vi.waitFor(() => expect($('.goods')?.textContent).toContain('ABC-2'))
-  closeSheet()
+test.each(['was just bought', 'staff have just delivered'])(
+  'a code that %s is found without a network, though its buyer never saw its page',
+  async how => {
+    Object.assign(S, { me: { ...GUEST_ME, id: how.length, role: 'user' }, guest: false, socket: undefined })
+    const order = {
+      id: 8,
+      item_title: 'کارت',
+      option_title: '',
+      qty: 1,
+      status: 'done',
+      price: 1,
+      fields: [],
+      notes: [],
+    }
+    vi.mocked(api)
+      .mockResolvedValueOnce({ order: { ...order, delivery: 'ABC-2' } })
+      .mockRejectedValue(new ApiError('', { offline: true }))
+    if (how === 'was just bought') {
+      keepOrder(order as unknown as ServiceOrder)
+      bringOrder(8)
+    } else {
+      hearOrder({ ...order, status: 'done' })
+      await vi.waitFor(async () => expect(await snapGet(ALL_ORDERS)).not.toBeNull())
+    }
+    ordersSheet()
+    await vi.waitFor(() => expect($('[data-order="8"]')).not.toBeNull())
+    // It may be one of many.
+    const isPart = (): boolean => $('[data-all-orders]')!.textContent.includes('همهٔ سفارش‌هایت نیست')
+    expect(isPart()).toBe(true)
+    $('[data-order="8"]')!.click()
+    await vi.waitFor(() => expect($('.goods')?.textContent).toContain('ABC-2'))
+    closeSheet()
 
-  vi.mocked(api).mockResolvedValue({ orders: [order] })
-  ordersSheet()
-  await vi.waitFor(() => expect(isPart()).toBe(false))
-  closeSheet()
-})
+    vi.mocked(api).mockResolvedValue({ orders: [order] })
+    ordersSheet()
+    await vi.waitFor(() => expect(isPart()).toBe(false))
+    closeSheet()
+  },
+)
