@@ -20,7 +20,13 @@ function open(type: Chat['type'], chat: Partial<Chat> = {}, writable = true): vo
   Object.assign(S.activeChat!, chat)
   S.pinIds = new Set()
   S.socket = { emit, connected: true } as unknown as typeof S.socket
-  offer({ isSecret: () => !!chat.secret, E2EE_MEDIA_TYPES: new Set(['image', 'voice']), pendingMenu, uploadMenu })
+  offer({
+    isSecret: () => !!chat.secret,
+    E2EE_REQUIRED: one => one?.type !== 'channel',
+    E2EE_MEDIA_TYPES: new Set(['image', 'voice']),
+    pendingMenu,
+    uploadMenu,
+  })
   document.body.replaceChildren(
     nodes(html`
       ${
@@ -53,6 +59,22 @@ test.each<[string, Chat['type'], Partial<Chat>, boolean, Partial<Message>, strin
     true,
     { ...mine, type: 'image', text: 'x', _enc: true, _dec: true, _encFile: { fk: 'a', fiv: 'b' } },
     'پاسخ، کپی، ویرایش توضیح، سنجاق، فوروارد، انتخاب، ستاره‌دار کردن، حذف',
+  ],
+  [
+    'an own GIF from the panel, whose caption would lock it',
+    'private',
+    {},
+    true,
+    { ...mine, type: 'image', text: '', file_path: '/gifs/hello.svg' },
+    'پاسخ، سنجاق، فوروارد، انتخاب، ستاره‌دار کردن، حذف',
+  ],
+  [
+    'an own photo in a channel',
+    'channel',
+    { my_role: 'owner' },
+    true,
+    { ...mine, type: 'image', text: '', file_path: '/uploads/a.jpg' },
+    'پاسخ، ویرایش توضیح، سنجاق، فوروارد، انتخاب، ستاره‌دار کردن، حذف',
   ],
   [
     'an own text that doesn’t open here',

@@ -48,8 +48,8 @@ function rowsOf(message: Message, chat: Chat): Row[] {
   const mine = isMine(message)
   const secret = app.isSecret(chat.id)
   const pinned = S.pinIds?.has(id)
-  // A sealed file's caption is sealed together with the file's key, so editing it needs that key.
-  const sealable = !_enc || (app.E2EE_MEDIA_TYPES.has(type) ? _encFile : isReadable(message))
+  // A file's caption is sealed together with the file's key, so editing it needs that key. A GIF from the panel has none.
+  const sealable = app.E2EE_REQUIRED(chat) && app.E2EE_MEDIA_TYPES.has(type) ? _encFile : isReadable(message)
   return [
     [canWrite(), 'پاسخ', () => app.setReply(message), '', MI.reply],
     [WORDED.has(type) && text?.trim() && isReadable(message), 'کپی', () => void copyToast(text, 'کپی شد'), '', MI.copy],

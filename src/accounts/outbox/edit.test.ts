@@ -84,11 +84,13 @@ test('a new caption leaves the picture openable; one without its key here stays 
     thumb: TH,
     _encFile: photo._encFile,
   })
-  expect([await e2eeEditText(group, { ...photo, _encFile: null }, 'x'), toastText(), emitted.length]).toEqual([
-    false,
-    'توضیحِ این فایل روی این دستگاه قابل ویرایش نیست',
-    1,
-  ])
+  const openGif = { id: 9, chat_id: 3, type: 'image', text: '', file_path: '/gifs/hello.svg' } as Message
+  for (const keyless of [{ ...photo, _encFile: null }, openGif])
+    expect([await e2eeEditText(group, keyless, 'x'), toastText(), emitted.length]).toEqual([
+      false,
+      'توضیحِ این فایل روی این دستگاه قابل ویرایش نیست',
+      1,
+    ])
 })
 
 test('a refused edit says so, and the message says again what it said', async () => {

@@ -6,7 +6,7 @@ import { linked, newCid } from './delivery'
 import { outboxAdd, outboxFail, outboxFlush, outboxSent, sendWaiting } from './outbox'
 import { outboxAll, outboxDrop } from './outbox-list'
 import { refusalOf, unsealed } from './send'
-import { isSecret } from '../sealing/kinds'
+import { E2EE_REQUIRED, isSecret } from '../sealing/kinds'
 import { E2EE_MEDIA_TYPES, thField, wfField } from '../sealing/media-fields'
 import type { Chat } from '../../chats/types'
 import type { Message } from '../../conversation/types'
@@ -20,7 +20,7 @@ const PATIENCE_MS = 4000
  * words, and the user has been told why.
  */
 export async function e2eeEditText(chat: Chat, message: Message, text: string): Promise<boolean> {
-  const sealedFile = !!message._enc && E2EE_MEDIA_TYPES.has(message.type)
+  const sealedFile = E2EE_REQUIRED(chat) && E2EE_MEDIA_TYPES.has(message.type)
   const words = sealedFile ? describe(message, text) : text
   const refusal =
     sealedFile && !message._encFile ? 'توضیحِ این فایل روی این دستگاه قابل ویرایش نیست' : refusalOf(chat, words)
