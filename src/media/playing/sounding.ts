@@ -4,8 +4,12 @@ import { deviceMemory } from '../../core/device'
 import { S } from '../../core/state'
 import { speedLabel, VOICE_SPEED_KEY } from './note-memory'
 
-/** Pauses every note but those given. Silent previews go on. */
+/** The voice note that plays once its file is here: the one that was asked for last, files come in any order. */
+export const awaited = { id: 0 }
+
+/** Pauses every note but those given, also one that would begin by itself. Silent previews go on. */
 export function stopOtherNotes(spareAudio?: HTMLAudioElement, spareVideo?: HTMLVideoElement): void {
+  awaited.id = 0
   if (S._npAudio !== spareAudio) S._npAudio?.pause()
   for (const video of $$<HTMLVideoElement>('#messages .vnote > video')) {
     if (video === spareVideo || (video.muted && video.loop)) continue

@@ -3,6 +3,7 @@ import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { element, html } from '../../core/markup'
 import { openChatWith, photo, sealed } from '../viewing/viewing.fixture'
+import { stopOtherNotes } from './sounding'
 import { setupVoicePlayer } from './voice-player'
 import { play } from '../../../tests/helpers/others'
 
@@ -23,14 +24,21 @@ function draw(): void {
   setupVoicePlayer($('#msg-1 .voice')!)
 }
 
-test('a note plays once its file is here, though somebody has reacted to it meanwhile', async () => {
-  const played = vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue()
+test.each<[string, () => void, number]>([
+  ['plays once its file is here, though somebody has reacted to it meanwhile', draw, 1],
+  ["doesn't begin in a call that has come meanwhile", () => stopOtherNotes(), 0],
+])('a note %s', async (_, meanwhile, times) => {
+  const played = vi.spyOn(HTMLMediaElement.prototype, 'play').mockReset().mockResolvedValue()
   vi.spyOn(HTMLMediaElement.prototype, 'canPlayType').mockReturnValue('probably')
   const { opening } = openChatWith(photo(1, { type: 'voice', ...sealed }))
   play(app, { voiceRec: {}, videoRec: {} })
   draw()
   $('#msg-1 .play')!.click()
-  draw()
+  meanwhile()
   opening.get(1)!.done('blob:note')
-  await vi.waitFor(() => expect(played).toHaveBeenCalledOnce())
+  await vi.waitFor(() => expect($('.play-ring')).toBeNull())
+  await new Promise(resolve => {
+    setTimeout(resolve)
+  })
+  expect(played).toHaveBeenCalledTimes(times)
 })

@@ -14,7 +14,7 @@ import { playNextNote, startOf } from './next-note'
 import { isShut, NOT_PLAYED, noteFile, noteOf, UNREADABLE } from './note-file'
 import { getNotePos, keepHeard, nextSpeed, setNotePos, speedLabel, voiceSpeed } from './note-memory'
 import { hideNowPlaying, showNowPlaying, updateNowPlaying } from './now-playing'
-import { lengthOf, setVoiceSpeed, stopOtherNotes } from './sounding'
+import { awaited, lengthOf, setVoiceSpeed, stopOtherNotes } from './sounding'
 import './players.css'
 
 const players = new WeakMap<HTMLElement, HTMLAudioElement>()
@@ -50,14 +50,10 @@ export function setupVoicePlayer(box: HTMLElement): void {
   if (ring) $('.play', box)!.append(ring)
 }
 
-/** The note that was asked for last; files come in any order. */
-let wanted = 0
-
 async function start(box: HTMLElement): Promise<void> {
-  const id = (wanted = Number(box.dataset.id))
+  const id = (awaited.id = Number(box.dataset.id))
   const player = await playerOf(box)
-  if (wanted !== id) return
-  if (!player || app.voiceRec.recording || app.videoRec.active) {
+  if (!player || awaited.id !== id || app.voiceRec.recording || app.videoRec.active) {
     if (S._npAudio?.ended) hideNowPlaying()
     return
   }

@@ -1,7 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { Message } from '../../conversation/types'
+import { announce } from '../../core/announce'
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
+import { overlay } from '../../core/frame/layers'
 import { openGallery, openMediaList } from './gallery'
 import { locked, openChatWith, photo, sealed } from './viewing.fixture'
 
@@ -55,6 +57,20 @@ test('a sealed picture that opens late stays off the next one, and off a closed 
   opening.get(1)!.fail()
   await settled()
   expect($('.viewer-stage')!.textContent).toBe('باز نشد — دوباره امتحان کن')
+})
+
+test("a film that has come behind a call doesn't begin to sound there", () => {
+  announce({ layers: [{ place: 'call', ...overlay('#callUI') }] })
+  const call = Object.assign(document.createElement('div'), { id: 'callUI' })
+  openLoadedChat(photo(1, { type: 'video' }))
+  const begins = (): boolean => {
+    openGallery(1)
+    return $<HTMLVideoElement>('#lightbox video')!.autoplay
+  }
+  expect(begins()).toBe(true)
+  document.body.append(call)
+  expect(begins()).toBe(false)
+  call.remove()
 })
 
 test("addresses outside the service's own places are never loaded", () => {

@@ -1,7 +1,8 @@
 // The layer on which pictures and videos have the whole screen to themselves.
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
-import { element, html, nodes, type Markup } from '../../core/markup'
+import { outOfSight } from '../../core/frame/layers'
+import { attributes, element, html, nodes, type Markup } from '../../core/markup'
 import { mediaPath } from '../../core/safe'
 import { busyButton } from '../../core/ui/busy'
 import { ignoreHasty } from '../../core/ui/double-taps'
@@ -144,7 +145,7 @@ export function showMedia(stage: HTMLElement, address: unknown, video = false): 
       ${
         video
           ? html`
-              <video src="${local}" controls autoplay playsinline></video>
+              <video src="${local}" controls playsinline${!outOfSight('viewer') && attributes` autoplay`}></video>
             `
           : html`
               <img src="${local}" alt="عکس" draggable="false" />
