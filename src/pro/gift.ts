@@ -228,8 +228,11 @@ export async function openProGift(given?: GiftRecipient, before?: ProPlan): Prom
           const row = (target as Element).closest<HTMLButtonElement>('[data-known]')
           const one = row && known.find(({ id }) => id === Number(row.dataset.known))
           if (!one || row.getAttribute('aria-busy')) return
+          // Whoever taps another one means that one.
+          $('[aria-busy]', place)?.removeAttribute('aria-busy')
           row.setAttribute('aria-busy', 'true')
           const info = await peerInfo(one.id).catch((failure: unknown) => tellFailure(failure))
+          if (!row.getAttribute('aria-busy')) return
           row.removeAttribute('aria-busy')
           if (!info || !row.isConnected) return
           const ok = !!info.on && !!info.gift
