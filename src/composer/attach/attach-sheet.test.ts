@@ -1,9 +1,11 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { Chat } from '../../chats/types'
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
+import { S } from '../../core/state'
 import { toastText } from '../composer.fixture'
 import { attachSheet } from './attach-sheet'
+import { play } from '../../../tests/helpers/others'
 
 const FILES = ['گالری', 'دوربین', 'فایل', 'موسیقی']
 
@@ -34,4 +36,24 @@ test.each<[what: string, chat: Partial<Chat>, missing: string[], dimmed: string[
     tile.click()
     expect([toastText(), !!$('.attach')], 'it says why, and the sheet stays').toEqual([says, true])
   }
+})
+
+test('a photo goes to the chat in which it was asked for, though a notice led to another one while the picker was open', async () => {
+  document.body.replaceChildren()
+  const [asked, other] = [{ id: 3, type: 'private' } as Chat, { id: 4, type: 'private' } as Chat]
+  play(app, {
+    isSecretChat: () => false,
+    openChat: async id => {
+      S.activeChat = id === asked.id ? asked : null
+    },
+  })
+  S.activeChat = asked
+  attachSheet(asked)
+  $$('.attach > button')[0]!.click()
+  const picker = $<HTMLInputElement>('#filePicker')!
+  S.activeChat = other
+  Object.defineProperty(picker, 'files', { value: [new File(['x'], 'a.jpg', { type: 'image/jpeg' })] })
+  picker.dispatchEvent(new Event('change'))
+  await vi.waitFor(() => expect($('#mcOv')).not.toBeNull())
+  expect(S.activeChat).toBe(asked)
 })

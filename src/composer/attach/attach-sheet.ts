@@ -8,7 +8,7 @@ import { confirmMedia } from './confirm-media'
 import { confirmMediaBatch } from './confirm-batch'
 import { composerOf } from '../field'
 import { groupMediaOff, mediaRefused } from '../media-gates'
-import { pickFile } from './pick-file'
+import { backIn, pickFile } from './pick-file'
 import { sendContactCard } from '../special/contact-card'
 import { sendLocation } from '../special/place'
 import { createPollSheet } from '../special/poll'
@@ -75,16 +75,21 @@ function tilesFor(chat: Chat): Tile[] {
       label: 'گالری',
       icon: icon('image'),
       tone: 'violet',
-      ...pick(() => pickFile('image/*,video/*', takeFiles, true)),
+      ...pick(() => pickFile('image/*,video/*', backIn(chat, takeFiles), true)),
     },
     {
       label: 'دوربین',
       icon: icon('camera'),
       tone: 'pink',
-      ...pick(() => pickFile('image/*', confirmMedia, false, 'environment')),
+      ...pick(() => pickFile('image/*', backIn(chat, confirmMedia), false, 'environment')),
     },
-    { label: 'فایل', icon: I.file, tone: 'blue', ...pick(() => pickFile('*/*', confirmMedia)) },
-    { label: 'موسیقی', icon: icon('music'), tone: 'orange', ...pick(() => pickFile('audio/*', confirmMedia)) },
+    { label: 'فایل', icon: I.file, tone: 'blue', ...pick(() => pickFile('*/*', backIn(chat, confirmMedia))) },
+    {
+      label: 'موسیقی',
+      icon: icon('music'),
+      tone: 'orange',
+      ...pick(() => pickFile('audio/*', backIn(chat, confirmMedia))),
+    },
     ...(secret
       ? []
       : [

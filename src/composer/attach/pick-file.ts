@@ -1,5 +1,8 @@
+import type { Chat } from '../../chats/types'
+import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { attributes, element, html } from '../../core/markup'
+import { S } from '../../core/state'
 
 /** Opens the system's file picker. Nothing is called when nothing was picked. */
 export function pickFile(accept: string, picked: (files: File[]) => void, multiple: true, capture?: string): void
@@ -30,4 +33,12 @@ export function pickFile(
   field.oncancel = () => field.remove()
   document.body.append(field)
   field.click()
+}
+
+/** While the system's picker is open, a notice may lead to another chat: what is picked goes where it was asked for. */
+export function backIn<Picked>(chat: Chat, take: (picked: Picked) => unknown): (picked: Picked) => Promise<void> {
+  return async picked => {
+    if (S.activeChat?.id !== chat.id) await app.openChat(chat.id)
+    if (S.activeChat?.id === chat.id) take(picked)
+  }
 }

@@ -10,7 +10,7 @@ import { guardTap } from '../../core/ui/guard'
 import { I } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
 import { confirmMedia } from '../attach/late-sheets'
-import { pickFile } from '../attach/pick-file'
+import { backIn, pickFile } from '../attach/pick-file'
 import {
   addOwn,
   changeStickers,
@@ -135,7 +135,7 @@ function draw(page: HTMLElement, chat: Chat, { mine, gif_packs: packs }: typeof 
       )
     else if (!app.mediaRefused(chat)) {
       app._composer?.closePicker()
-      pickFile('image/gif,video/mp4,video/webm', confirmMedia)
+      pickFile('image/gif,video/mp4,video/webm', backIn(chat, confirmMedia))
     }
   }
 }
