@@ -12,6 +12,7 @@ type Luck =
   | 'panel down'
   | 'filtered'
   | 'partly made, answer lost'
+  | 'paid, then silence'
 
 /** The server's side: what each key has bought, and the wallet's entries by a clock that is an hour behind the phone's. */
 let bought: Set<string>
@@ -49,7 +50,7 @@ async function answer(path: string, { body }: { body?: object | null } = {}): Pr
     bought.add(order_key)
     pay(luck.startsWith('partly') ? (price / 5) * 3 : price)
   }
-  if (luck.endsWith('answer lost')) walletAnswers = false
+  if (/answer lost|silence/.test(luck)) walletAnswers = false
   if (luck.includes('answer')) throw lost()
   return { duplicate }
 }
@@ -237,6 +238,39 @@ test('two devices that pay for one thing in the same instant are charged once, a
   expect([bought.size, wallet.balance]).toEqual([1, 421_000])
   await tap(tablet)
   expect(bought.size).toBe(2)
+})
+
+test('refused on the phone, bought on the tablet: the phone’s next tap hears that and pays nothing, the one after that buys anew', async () => {
+  luck = 'panel down'
+  const phone = await restarted()
+  await tap(phone)
+  luck = 'fine'
+  const { offGet, offDel, offPut } = await import('./offline')
+  const records = await offGet('kv', 'buys:7')
+  await offDel('kv', 'buys:7')
+  await tap(await restarted())
+  await offPut('kv', 'buys:7', records)
+  expect(await tap(phone)).toMatchObject({ again: true })
+  expect(bought.size).toBe(1)
+  expect(await tap(phone)).toMatchObject({ again: false })
+  expect(bought.size).toBe(2)
+})
+
+test('the server tells of the money before it answers, then the line dies: the balance is as the wallet has it', async () => {
+  const app = await restarted()
+  const { S } = await import('../state')
+  const { askBalance } = await import('../ui/balance')
+  let arrive!: () => void
+  underWay = new Promise(resolve => {
+    arrive = resolve
+  })
+  const paid = tap(app)
+  await vi.waitFor(() => expect(ordered).toBe(1))
+  luck = 'paid, then silence'
+  askBalance()(421_000)
+  arrive()
+  expect(await paid).toMatchObject({ again: false })
+  expect([S.me!.wallet_balance, wallet.balance]).toEqual([421_000, 421_000])
 })
 
 test('killed before the success could be read: the next start tells it, and a tap before that takes no money', async () => {

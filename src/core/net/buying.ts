@@ -1,6 +1,7 @@
 // Buying once, however often it is tried: the record is written before money is asked for, and tells each try what came of the others.
 import { Explained } from '../failures'
 import { S } from '../state'
+import { askBalance } from '../ui/balance'
 import { api } from './api'
 import {
   alike,
@@ -140,6 +141,7 @@ export async function buy(
   }, place)
   if (mine.paid !== undefined) return done(mine, true)
   const { key } = mine
+  const balanceIs = askBalance()
   try {
     const answer = await api<{ duplicate?: boolean; total?: number }>(path, {
       method: 'POST',
@@ -148,13 +150,12 @@ export async function buy(
     const paid = parts ? (answer.total ?? price) : price
     await change(purchases => landed(purchases, seed, key, paid), place)
     show(mine, place)
-    if (!answer.duplicate && place === placeOfAccount())
-      S.me!.wallet_balance &&= Math.max(0, S.me!.wallet_balance - paid)
+    if (!answer.duplicate && place === placeOfAccount()) balanceIs(Math.max(0, wallet.balance - paid))
     void lookIntoWallet().catch(() => {
       /* the balance comes with the next reading */
     })
     // Browsers repeat a broken request by themselves, so a first tap can be a duplicate too.
-    return { ...answer, again: joins && !!answer.duplicate }
+    return { ...answer, again: !!answer.duplicate && (joins || key === before?.key) }
   } catch (failure) {
     const isOver = (): Promise<void> =>
       change(purchases => {
