@@ -182,7 +182,10 @@ test('what was read destroys itself: on both screens, in the copies and in every
   await ann.page.locator('#chBack').click()
   await secretRow(ben.page).click()
   await expect(row(ben.page, 'سوختنی')).toBeVisible()
+  // It goes on time without the server's word too.
+  await ben.context.setOffline(true)
   await expect(row(ben.page, 'سوختنی')).toHaveCount(0)
+  await ben.context.setOffline(false)
   for (const { page } of [ann, ben]) {
     await expect.poll(() => kept(page, chat)).toBe(1)
     await expect(secretRow(page)).toContainText('ماندنی')

@@ -196,8 +196,12 @@ function expireNext({ chatId, held }: View): void {
   const over = ends.filter(message => !isAlive(message))
   // While nobody knows how wrong the phone's clock is, they are only hidden.
   if (clockKnown() && over.length) {
-    // The server has yet to hear that they were read: it would bring them back for as long again.
-    const unheard = S.socket?.connected && !isOffline() ? [] : over.filter(({ sender_id }) => sender_id !== S.me?.id)
+    // The server has yet to hear that they were read: it would bring them back for as long again. It is told once: each
+    // time draws anew, and an endless row of drawings lets nothing else happen.
+    const unheard =
+      S.socket?.connected && !isOffline()
+        ? []
+        : over.filter(({ id, sender_id }) => sender_id !== S.me?.id && !deleting.has(id))
     if (unheard.length)
       void app.deleteMessages(
         chatId,
