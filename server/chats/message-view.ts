@@ -112,6 +112,7 @@ const SHOWN = [
   'story_id',
   'edited_at',
   'expires_at',
+  'burn_after',
 ] as const satisfies (keyof StoredMessage & keyof Message)[]
 
 function viewedAt(reader: number, { sender_id, opened = {} }: StoredMessage): number {

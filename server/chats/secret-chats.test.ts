@@ -68,7 +68,7 @@ test('an invitation is answered once, carries texts of its own key only, and wha
     (await reza.send(await sara.chatWith(reza), { ...sealed('x', sara, reza), forward_src_id: message.id })).error,
   ).toContain('چتِ مخفی')
   await ask('POST /_control/clock', { body: { ms: 60_000 } })
-  expect(await sara.thread(id)).toHaveLength(1)
+  expect(await sara.thread(id)).toMatchObject([{ burn_after: 5 }])
   const burned = sara.hears('secret:burned')
   await reza.emit('chat:read', { chat_id: id, message_id: message.id })
   await ask('POST /_control/clock', { body: { ms: 5000 } })

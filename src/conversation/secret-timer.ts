@@ -40,19 +40,14 @@ export function syncTtlChip(): void {
     )
 }
 
-/** So much longer a secret message lasts while nobody reads it. */
-const UNREAD_FOR = 604_800
-
-/** Reading starts the clocks here as on the server: without a network what was read goes on time too. */
+/** Reading starts the clocks here as on the server: without a network what was read goes on time too. One that runs already goes on. */
 export function secretRead(chatId: number, upTo: number, byMe: boolean): void {
   if (!app.isSecret(chatId)) return
   void app.changed(chatId, message => {
-    const { id, sender_id, created_at, expires_at = 0 } = message
+    const { id, sender_id, burn_after = 0, expires_at = 0 } = message
     const own = sender_id === S.me?.id
-    const lasts = expires_at - created_at - UNREAD_FOR
-    return id <= upTo && own !== byMe && lasts > 0
-      ? { ...message, expires_at: Math.ceil(serverNow() + lasts) }
-      : message
+    const end = Math.ceil(serverNow() + burn_after)
+    return burn_after && id <= upTo && own !== byMe && end < expires_at ? { ...message, expires_at: end } : message
   })
 }
 

@@ -81,6 +81,8 @@ interface StoredFields {
   delivered?: Flag
   pinned?: Flag
   expires_at?: number
+  /** In a secret chat with a timer: so many seconds after it was read it goes. */
+  burn_after?: number
   views?: number
   reactions?: Reaction[]
   poll?: Poll

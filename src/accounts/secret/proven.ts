@@ -9,7 +9,7 @@ import type { Message } from '../../conversation/types'
 const TYPES = /^(text|location|contact|service)$/
 /** Whatever else a message may carry never comes from a secret chat's devices. */
 const FIELDS = (
-  'id sender_id sender_name created_at type text enc client_id edited_at read delivered expires_at reactions ' +
+  'id sender_id sender_name created_at type text enc client_id edited_at read delivered expires_at burn_after reactions ' +
   'reply_to reply_sender reply_type reply_text reply_enc'
 ).split(' ') as (keyof Message)[]
 
