@@ -1,6 +1,7 @@
 // Pictures are shown once they are decoded, and what comes next is fetched while one looks at a story.
 import type { Story, StoryGroup, Viewer } from '../types'
 import { svSrc } from '../page/safe-looks'
+import { NATIVE } from '../../core/shell'
 
 const PICTURES = 40
 const VIDEOS = 3
@@ -50,9 +51,10 @@ export function storyVidWarm(path: string): void {
   videos.delete(oldest)
 }
 
+/** In the shell a player gets the whole film, however little of it is wanted: there none comes that nobody has opened. */
 export function warm(story?: Story): void {
   if (story?.type === 'image') void storyImgReady(story.file_path)
-  else if (story?.type === 'video') storyVidWarm(story.file_path)
+  else if (story?.type === 'video' && !NATIVE) storyVidWarm(story.file_path)
 }
 
 /** The first story that hasn't been seen; the first of all when they all have. */

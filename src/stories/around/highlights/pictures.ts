@@ -4,6 +4,8 @@ import type { Highlight } from './types'
 import { SV_IC } from '../../icons'
 import { safeBackground, svSrc } from '../../page/safe-looks'
 import { html, type Markup } from '../../../core/markup'
+import { NATIVE } from '../../../core/shell'
+import { I } from '../../../core/ui/icons'
 
 const FIRST_WORDS = 24
 
@@ -26,6 +28,11 @@ export function hlThumb({ type, file_path, caption, bg_color }: Story): Markup {
       <span class="thumb-words" dir="auto" style="background: ${safeBackground(bg_color)}">
         ${Array.from(caption).slice(0, FIRST_WORDS).join('')}
       </span>
+    `
+  // In the shell a player gets the whole film, however little of it is shown.
+  if (type === 'video' && NATIVE)
+    return html`
+      <span class="thumb-words">${I.play}</span>
     `
   if (type === 'video')
     return html`
