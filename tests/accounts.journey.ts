@@ -182,18 +182,23 @@ test('whoever signs out their other devices leaves nothing on a lost phone, once
   expect(await here.evaluate(async () => (await fetch('/api/sessions/others', { method: 'DELETE' })).status)).toBe(204)
 
   await page.reload()
-  await expect.poll(() => leftOf(page, id)).toEqual([])
+  await expect.poll(() => leftOf(page, id)).toEqual(['boot:config'])
   await page.getByRole('button', { name: 'تنظیمات' }).click()
   await expect(page.getByRole('button', { name: /ثبت‌نام \/ ورود/ })).toBeVisible()
 
-  // Only once: a guest's app opens without a network like everybody's.
-  await expect(async () => {
-    await page.reload()
-    await expect.poll(() => leftOf(page, id), { timeout: 5000 }).toEqual(['boot:config'])
-  }).toPass()
+  // Only once: what is written here since stays. And the app opens without a network, for a guest and for whoever signs in.
+  await page.evaluate(() => localStorage.setItem('draft:5', 'later words'))
   await server.down()
   await page.reload()
   await expect(page.locator('.home')).toBeVisible()
+  await server.up()
+  await signIn(page, username)
+  await expect(page.locator('.profile-card')).toContainText(`@${username}`)
+  await server.down()
+  await page.reload()
+  await page.getByRole('button', { name: 'تنظیمات' }).click()
+  await expect(page.locator('.profile-card')).toContainText(`@${username}`)
+  expect(await leftOf(page, id)).toContain('draft:5')
 })
 
 test('two tabs never stand under two names: each follows what the other does with the login', async ({

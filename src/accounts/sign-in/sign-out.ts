@@ -27,6 +27,8 @@ export async function signOutHere(): Promise<void> {
   // A push service that can't be reached holds up nothing here.
   const pushGone = dropPush()
   shell('pushInhouse', false, '', '')
+  // First what a start without a network opens from: killed from here on, the app must not come up as this account.
+  await offDel('kv', 'boot:config')
   await forgetAccount(uid)
 
   const endpoint = await Promise.race([
@@ -48,10 +50,14 @@ export async function signOutHere(): Promise<void> {
   ])
   await quietly(tell('/logout').then(() => deviceMemory.del(LOGOUT_PENDING)))
   // Answers that were still under way may have left new copies.
+  await offDel('kv', 'boot:config')
   await removeCopies(uid)
 }
 
-/** What signing out takes off this device, also where that was done from another one: the phone may be lost. */
+/**
+ * What signing out takes off this device, also where that was done from another one: the phone may be lost. Then the start's
+ * copy is a guest's already, and stays: nothing reloads the page, and whoever signs in next is written into it.
+ */
 export async function forgetAccount(uid: number): Promise<void> {
   await quietly(E2EE.reset())
   clearAuthToken()
@@ -61,8 +67,6 @@ export async function forgetAccount(uid: number): Promise<void> {
 }
 
 async function removeCopies(uid: number): Promise<void> {
-  // First what a start without a network opens from: killed from here on, the app must not come up as this account.
-  await offDel('kv', 'boot:config')
   await offWipe(uid)
   await forgetPeople()
   if ('caches' in globalThis) await quietly(caches.delete(MEDIA_CACHE))
