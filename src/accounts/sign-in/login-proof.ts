@@ -40,6 +40,9 @@ function seenSalt(username: string, { salt, ver = 1 }: AuthParams = {}): string 
 }
 export const hasMoved = (username: string): boolean => !!seenSalt(username)
 
+/** Somebody has registered under this name: what was seen under it was of another account, which has left it. */
+export const forgetSalt = (username: string): void => deviceMemory.del(placeOfSalt(username))
+
 async function askParams(username: string): Promise<AuthParams> {
   const told = await api<AuthParams>(`/auth/params?u=${encodeURIComponent(cleanUsername(username))}`)
   const seen = seenSalt(username, told)

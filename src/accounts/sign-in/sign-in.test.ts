@@ -11,6 +11,7 @@ import { closeSheet } from '../../core/ui/sheet'
 import type { Chat } from '../../chats/types'
 import { e2eeSetup, upgradeAccount } from '../keys/account-key'
 import { fakeServer } from '../keys/server.fixture'
+import { hasMoved } from './login-proof'
 import { authSheet, requireAuth } from './sign-in'
 import { play } from '../../../tests/helpers/others'
 import { NOTHING } from '../../core/markup'
@@ -71,6 +72,9 @@ test('a guest registers, with one request however often it is tapped, and goes o
   requireAuth('buy', wanted)
   // By an invitation that was opened days ago.
   deviceMemory.set('referral', 'reza')
+  // An account that had this name here needed its password no more. The new one does until it has moved.
+  deviceMemory.set('moved:sara', 'salt')
+  expect(hasMoved('sara')).toBe(true)
   fill(RIGHT)
   // Whoever goes back and comes again finds what they typed, but for the password.
   $('[data-close]')!.click()
@@ -94,7 +98,7 @@ test('a guest registers, with one request however often it is tapped, and goes o
   expect(asked.filter(({ path }) => path === '/register').map(({ body }) => body)).toEqual([
     { username: 'sara', password: 'long enough', display_name: 'سارا', phone: '+989121234567', referral: 'reza' },
   ])
-  expect(deviceMemory.get('referral')).toBeNull()
+  expect([deviceMemory.get('referral'), hasMoved('sara')]).toEqual([null, false])
   expect([S.me, S.guest, $('.auth-overlay'), ACCOUNTS.list()[0]?.uid]).toEqual([sara, false, null, 7])
   expect((await opens!)!.v).toEqual({ app_name: 'وسک', me: sara })
   expect(app.connectSocket).toHaveBeenCalledOnce()

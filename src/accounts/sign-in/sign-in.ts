@@ -15,7 +15,7 @@ import { I, icon } from '../../core/ui/icons'
 import { holdFocus } from '../../core/ui/layer'
 import { usernameHint } from '../../core/ui/username-hint'
 import { greetNewcomer, recovery } from '../recovery/late-room'
-import { cleanUsername, loginBody, withCode } from './login-proof'
+import { cleanUsername, forgetSalt, loginBody, withCode } from './login-proof'
 import { passwordField, wirePasswordFields } from './password-field'
 import { ccOptionsShort, combineCC, wholeNumber } from './phone-codes'
 import { closeAuthSheet, enterAccount, type Entry } from './session'
@@ -324,5 +324,6 @@ async function register(form: HTMLElement, username: string, password: string): 
   }
   const entry = await askTwice(() => api<Entry>('/register', { method: 'POST', body }))
   deviceMemory.del(REFERRAL)
+  forgetSalt(username)
   return entry
 }
