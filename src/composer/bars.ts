@@ -7,7 +7,7 @@ import { mediaPath } from '../core/safe'
 import { S } from '../core/state'
 import { I, icon } from '../core/ui/icons'
 import { wordsLine } from '../core/ui/words-line'
-import { draftOf, rewritten } from './drafts'
+import { draftOf, keepRewritten, rewritten } from './drafts'
 import { composerOf, write } from './field'
 
 const KINDS: Partial<Record<MessageType, { name: string; icon?: Markup }>> = {
@@ -134,12 +134,12 @@ export function setEdit(message: Message): void {
     line: app.previewPlain(message.text) || composerQuote(message).kind,
     close: 'لغوِ ویرایش',
     onClose: () => {
-      rewritten.delete(message.id)
+      keepRewritten(message)
       clearEdit()
     },
   })
   open.field.focus()
-  write(open.field, rewritten.get(message.id) || message.text || '')
+  write(open.field, rewritten(message) || message.text || '')
 }
 
 export function clearEdit(): void {
@@ -150,10 +150,9 @@ export function clearEdit(): void {
   const open = composerOf()
   if (!open) return
   write(open.field, draftOf(open.draftKey))
+  const words = rewritten(edited)
+  if (!words || S.messages.some(({ id }) => id === edited.id)) return
   // The edited message was deleted, so the new words can't be reached by editing it again.
-  const words =
-    edited.expires_at || S.messages.some(({ id }) => id === edited.id) ? undefined : rewritten.get(edited.id)
-  if (!words) return
-  rewritten.delete(edited.id)
-  write(open.field, open.field.value.trim() ? `${open.field.value}\n${words}` : words)
+  keepRewritten(edited)
+  if (!edited.expires_at) write(open.field, open.field.value.trim() ? `${open.field.value}\n${words}` : words)
 }

@@ -2,6 +2,7 @@
 import type { Message } from '../conversation/types'
 import { deviceMemory } from '../core/device'
 import { S } from '../core/state'
+import { composerOf } from './field'
 
 /** Where a chat's draft is stored. One from before drafts had accounts moves to whoever opens the chat first. */
 export function draftKeyOf(chatId: number): string {
@@ -57,10 +58,21 @@ export function comeBack(key: string, text: string, written: string): string {
   return words
 }
 
-/** By message, new words that were neither saved nor given up: Back, a swipe or another chat comes easily. In memory only, for those of secret chats too. */
-export const rewritten = new Map<number, string>()
+const placeOf = (messageId: number): string => `typed:${S.me?.id ?? 0}:edit:${messageId}`
 
+/** New words for a message that were neither saved nor given up: Back, a swipe, another chat or a killed app comes easily. */
+export function rewritten({ id }: Message): string {
+  return draftOf(placeOf(id))
+}
+
+/** Without words they are given up. */
 export function keepRewritten({ id, text }: Message, words = text): void {
-  if (words === text) rewritten.delete(id)
-  else rewritten.set(id, words)
+  keepDraft(placeOf(id), words === text ? '' : words)
+}
+
+/** The message is gone. Words that still stand in the field stay: whoever leaves them finds them in the draft. */
+export function dropRewritten(id: number): void {
+  const place = placeOf(id)
+  // Of a long history hardly any has some, and each removal is written down.
+  if (draftOf(place) && !(composerOf() && S.editMsg?.id === id)) keepDraft(place, '')
 }

@@ -5,7 +5,7 @@ import { S } from '../core/state'
 import type { Message } from '../conversation/types'
 import { clearEdit, clearReply, setEdit, setReply } from './bars'
 import { addToDraft } from './add-to-draft'
-import { draftChats, draftKeyOf, draftOf, keepDraft } from './drafts'
+import { draftChats, draftKeyOf, draftOf, dropRewritten, keepDraft } from './drafts'
 import { sendFile } from './upload/file-send'
 import { downscaleImage } from './attach/image-work'
 import { confirmMedia, confirmMediaBatch } from './attach/late-sheets'
@@ -41,6 +41,7 @@ const composer = {
   draftOf,
   draftChats,
   keepDraft,
+  dropRewritten,
   addToDraft,
   chatMembersAll,
   typingLabel,

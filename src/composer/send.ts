@@ -8,7 +8,7 @@ import { S } from '../core/state'
 import { isHasty } from '../core/ui/double-taps'
 import { toast } from '../core/ui/toast'
 import { clearEdit, clearReply, setReply } from './bars'
-import { comeBack, draftKeyOf, draftOf, letGo, rewritten } from './drafts'
+import { comeBack, draftKeyOf, draftOf, keepRewritten, letGo, rewritten } from './drafts'
 import { composerOf, redraw, type Composer } from './field'
 import { mentionClose } from './mentions'
 
@@ -100,11 +100,11 @@ async function saveEdit({ chat, field, button }: Composer, message: Message, tex
       saving.delete(id)
       button.ariaBusy = null
     })
-    if (saved && rewritten.get(id)?.trim() === text) rewritten.delete(id)
+    if (saved && rewritten(message).trim() === text) keepRewritten(message)
     // Refused, left, or written on meanwhile.
     if (!saved || S.editMsg?.id !== id || field.value.trim() !== text) return
   }
-  rewritten.delete(id)
+  keepRewritten(message)
   clearEdit()
   editEndedAt = performance.now()
   app._composer?.closePicker()

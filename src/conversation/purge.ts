@@ -16,6 +16,7 @@ export async function purgeMessages(chatId: number, ids: number[]): Promise<void
   if (S.globalResults) S.globalResults.held = S.globalResults.held?.filter(({ id }) => !ids.includes(id))
   for (const id of ids) {
     if (S.selected?.has(id)) toggleSelect(id)
+    app.dropRewritten(id)
     app.e2eeMediaForget(id)
   }
   await Promise.all([learned(chatId, without(ids)), deletions.drop(...ids)])
