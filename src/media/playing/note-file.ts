@@ -1,7 +1,7 @@
 import type { Message } from '../../conversation/types'
 import { app } from '../../core/app'
 import { S } from '../../core/state'
-import { downloadWithProgress } from '../saving/download'
+import { plainUrl } from '../saving/plain-file'
 import type { OnProgress } from '../../composer/upload/upload'
 
 /** The message of a player's box in the open thread. */
@@ -21,10 +21,5 @@ export function isShut(message: Message | undefined): boolean {
 /** Fetches what a box plays and gives its address in this page. */
 export async function noteFile(box: HTMLElement, onProgress: OnProgress): Promise<string> {
   const message = noteOf(box)
-  const path = box.dataset.src ?? ''
-  if (message?._encFile) return app.e2eeMediaUrl(message, onProgress)
-  const known = app._plainMedia.get(path)
-  if (known) return known
-  app.plainMediaPut(path, await downloadWithProgress(path, onProgress))
-  return app._plainMedia.get(path)!
+  return message?._encFile ? app.e2eeMediaUrl(message, onProgress) : plainUrl(box.dataset.src ?? '', onProgress)
 }

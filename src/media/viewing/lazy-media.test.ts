@@ -6,6 +6,7 @@ import { API_ORIGINS } from '../../core/net/origins'
 import { element, html } from '../../core/markup'
 import { S } from '../../core/state'
 import { xferRing } from '../../core/ui/ring'
+import { openGallery } from './gallery'
 import { hydrateMedia, observeMedia } from './lazy-media'
 import { locked, openChatWith, photo, sealed } from './viewing.fixture'
 
@@ -169,7 +170,8 @@ test('a photo that stands loaded is not loaded again: neither the one just sent,
   thread.remove()
 })
 
-test('a large film waits for a tap on its ring; another tap ends it, and so does leaving it', async () => {
+/** What is asked for, and never answered. */
+function neverAnswered(): AbortSignal[] {
   const signals: AbortSignal[] = []
   vi.stubGlobal('fetch', (_url: string, { signal }: { signal: AbortSignal }) => {
     signals.push(signal)
@@ -177,17 +179,22 @@ test('a large film waits for a tap on its ring; another tap ends it, and so does
       signal.addEventListener('abort', () => reject(signal.reason as Error))
     })
   })
+  return signals
+}
+const filmPlaceOf = ({ id, file_path }: Message): HTMLElement =>
+  element(html`
+    <div class="media" data-media="${id}" data-src="${file_path}">
+      <video></video>
+      ${xferRing()}
+    </div>
+  `)
+
+test('a large film waits for a tap on its ring; another tap ends it, and so does leaving it', async () => {
+  const signals = neverAnswered()
   const film = photo(40, { type: 'video', file_size: 40_000_000 })
   const light = photo(41, { type: 'video', file_size: 400_000 })
   openChatWith(film, light)
-  const places = [film, light].map(({ id, file_path }) =>
-    element(html`
-      <div class="media" data-media="${id}" data-src="${file_path}">
-        <video></video>
-        ${xferRing()}
-      </div>
-    `),
-  )
+  const places = [film, light].map(filmPlaceOf)
   document.body.replaceChildren(...places)
   observeMedia(document.body)
   for (const place of places) comes(place)
@@ -209,6 +216,22 @@ test('a large film waits for a tap on its ring; another tap ends it, and so does
   await settled()
   comes(places[1]!)
   await vi.waitFor(() => expect(signals).toHaveLength(3))
+})
+
+test('a film that is opened while it comes doesn’t come twice, and goes on for its viewer when the thread gives it up', async () => {
+  const signals = neverAnswered()
+  const film = photo(42, { type: 'video' })
+  openChatWith(film)
+  const place = filmPlaceOf(film)
+  void hydrateMedia(place)
+  await vi.waitFor(() => expect(signals).toHaveLength(1))
+  openGallery(42)
+  await settled()
+  expect(signals).toHaveLength(1)
+  $('.xf-btn', place)!.click()
+  await vi.waitFor(() => expect(signals).toHaveLength(2))
+  expect(signals.map(({ aborted }) => aborted)).toEqual([true, false])
+  $('#lightbox')!.remove()
 })
 
 test('photos leave room on the line for everything else, and those on the device wait for none', async () => {

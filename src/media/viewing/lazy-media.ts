@@ -6,7 +6,7 @@ import { element, html, nodes, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
 import { I } from '../../core/ui/icons'
 import { setXfer, xferRing } from '../../core/ui/ring'
-import { downloadWithProgress } from '../saving/download'
+import { plainUrl } from '../saving/plain-file'
 import { onceFar, whenNear } from './near-screen'
 import { inTurn, isStored } from './turns'
 import './lazy-media.css'
@@ -148,9 +148,6 @@ async function openSealed(place: HTMLElement, media: Media, message: Message, si
   return (place.dataset.src = url)
 }
 
-/** By path: one download serves every place that shows the file. */
-const coming = new Map<string, Promise<void>>()
-
 async function bringPlain(
   { dataset: { src } }: HTMLElement,
   media: Media,
@@ -158,16 +155,7 @@ async function bringPlain(
   signal: AbortSignal,
 ): Promise<string> {
   const path = src!
-  if (!app._plainMedia.has(path)) {
-    const download =
-      coming.get(path) ??
-      inTurn(kindOf(media), path, () => downloadWithProgress(path, progressOf(id), signal))
-        .then(file => app.plainMediaPut(path, file))
-        .finally(() => coming.delete(path))
-    coming.set(path, download)
-    await download
-  }
-  return app._plainMedia.get(path)!
+  return app._plainMedia.get(path) ?? inTurn(kindOf(media), path, () => plainUrl(path, progressOf(id), signal))
 }
 
 /** The ring's button brings the file. */

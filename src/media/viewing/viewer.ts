@@ -10,7 +10,7 @@ import { I } from '../../core/ui/icons'
 import { holdFocus, whenGone } from '../../core/ui/layer'
 import { setXfer, xferRing } from '../../core/ui/ring'
 import type { OnProgress } from '../../composer/upload/upload'
-import { downloadWithProgress } from '../saving/download'
+import { plainUrl } from '../saving/plain-file'
 import { onceFar } from './near-screen'
 import { attachZoom } from './zoom'
 import './viewer.css'
@@ -132,12 +132,7 @@ export function showMedia(stage: HTMLElement, address: unknown, video = false): 
   if (!path) return showFailure(stage, again)
   // What the thread has loaded isn't loaded again.
   const local = path.startsWith('blob:') ? path : app._plainMedia.get(path)
-  if (!local)
-    return showComing(
-      stage,
-      async (...told) => app.plainMediaPut(path, await downloadWithProgress(path, ...told)),
-      again,
-    )
+  if (!local) return showComing(stage, (...told) => plainUrl(path, ...told), again)
   show(
     stage,
     html`
