@@ -1,6 +1,7 @@
 // Device copies of the server's answers, and reads that fall back on them or start from them.
 import { serverNow } from '../clock'
 import type { AppConfig } from '../config'
+import { deviceMemory } from '../device'
 import { ApiError, api } from './api'
 import { S, type User } from '../state'
 import { briefly, ck, offChange, offGet, offPut } from './offline'
@@ -32,14 +33,22 @@ const cleaned = <T>(path: string, data: T): T => (CLEANED[path]?.(data as never)
 const write = (key: string, path: string, data: unknown): Promise<unknown> =>
   offPut('kv', key, { v: cleaned(path, data), at: serverNow() * 1000 } satisfies Snapshot<unknown>)
 
+/** Where a full phone keeps what somebody has typed, whose path has a "#": no server could tell it again. */
+const typedAt = (path: string): string => `typed:${S.me?.id ?? 0}:${path}`
+
 /** Answers nothing when it couldn't be kept. */
-export function snapPut(path: string, data: unknown): Promise<unknown> {
-  return write(keyOf(path), path, data)
+export async function snapPut(path: string, data: unknown): Promise<unknown> {
+  const place = typedAt(path)
+  const kept = await write(keyOf(path), path, data)
+  if (!path.includes('#')) return kept
+  if (!kept) return deviceMemory.setJson(place, { v: data, at: serverNow() * 1000 }) || null
+  if (deviceMemory.get(place)) deviceMemory.del(place)
+  return kept
 }
 
 /** A damaged copy counts as none. */
 export async function snapGet<T>(path: string): Promise<Snapshot<T> | null> {
-  const copy = await offGet<Snapshot<T>>('kv', keyOf(path))
+  const copy = deviceMemory.json<Snapshot<T>>(typedAt(path)) ?? (await offGet<Snapshot<T>>('kv', keyOf(path)))
   return copy?.v == null ? null : copy
 }
 

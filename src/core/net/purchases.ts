@@ -70,13 +70,14 @@ export async function change(edit: (purchases: Purchases) => void, place = place
   let last = known.get(place)
   const noted = (): Purchases | null => deviceMemory.json(place)
   const isTaken = await offChange<Purchases>('kv', place, stored => {
-    last ??= stored
+    last = { ...stored, ...last }
     // What was written while the database was shut goes back into it.
     return changed({ ...stored, ...noted() })
   })
-  if (isTaken) return deviceMemory.del(place)
-  deviceMemory.setJson(place, changed(noted() ?? last))
-  await latestKept()
+  if (!isTaken) {
+    deviceMemory.setJson(place, changed(noted() ?? last))
+    await latestKept()
+  } else if (noted()) deviceMemory.del(place)
 }
 
 export const isOpen = ({ open, key }: Purchase): boolean => open && !shownHere.has(key)

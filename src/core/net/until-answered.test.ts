@@ -15,6 +15,7 @@ const locks = {
 
 beforeEach(() => {
   globalThis.indexedDB = new IDBFactory()
+  localStorage.clear()
   Object.defineProperty(navigator, 'locks', { value: locks, configurable: true })
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   told = []
@@ -94,6 +95,16 @@ test.each<[what: string, happens: (page: Page) => Promise<Page | void>, arrived:
       full()
       await words.add({ key: 'c' })
       await words.drop('a')
+    },
+    ['1:b', '1:c'],
+  ],
+  [
+    'a full device and the end of the app',
+    async ({ words }) => {
+      full()
+      await words.add({ key: 'c' })
+      await words.drop('a')
+      return open()
     },
     ['1:b', '1:c'],
   ],

@@ -42,10 +42,11 @@ interface Sent {
 
 test.each([
   ['a cut', { offline: true }],
+  ['a cut, by a full phone', { offline: true }],
   ['front of a gateway that reached no server', { status: 502 }],
 ])(
   "a ticket that was sent off in %s gets there at the next start, once; an older one with the same words isn't taken for it",
-  async (_, failure) => {
+  async (where, failure) => {
     document.body.replaceChildren()
     const now = Date.now() / 1000
     const tickets: Sent[] = [{ subject: 'اتصال', body: 'قطع است', images: [], created_at: now - 86_400 }]
@@ -70,6 +71,10 @@ test.each([
     })
     const app = await started()
     await (await import('../../core/net/copies')).snapPut('/services', { services: [] })
+    if (where.includes('full'))
+      vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+        throw new DOMException('full', 'QuotaExceededError')
+      })
     await app.newTicketSheet()
     for (const [name, words] of [
       ['subject', 'اتصال'],
