@@ -9,14 +9,17 @@ import { signOutHere } from './sign-out'
 const COPIES = ['u1:/chats', 'boot:config', 'u2:/chats']
 const SECRET_KEY = 'secret:priv:5'
 
-const OTHERS = ['draft:12:5', 'mentions:12', 'queued:12:abc']
+const OWN = [
+  ...['draft:5', 'draft:1:5', 'typed:1', 'queued:1:abc', 'mentions:1', 'kinds:1', 'up:letter.pdf:9:1'],
+  ...['gif_recent_v1', 'recent:1:gif_recent_v1'],
+]
+const OTHERS = ['draft:12:5', 'mentions:12', 'queued:12:abc', 'recent:12:gif_recent_v1']
 
 async function signedOut(server: Parameters<typeof fakeServer>[0]): Promise<string[]> {
   localStorage.clear()
   const { pub, jwk } = await E2EE.mintIdentity()
   await E2EE.adoptPriv(jwk, pub, 1)
-  for (const key of ['draft:5', 'draft:1:5', 'typed:1', 'queued:1:abc', 'mentions:1', 'kinds:1', 'up:letter.pdf:9:1'])
-    localStorage.setItem(key, 'of the account')
+  for (const key of OWN) localStorage.setItem(key, 'of the account')
   const close = vi.fn()
   vi.stubGlobal('navigator', {
     serviceWorker: { getRegistration: async () => ({ getNotifications: async () => [{ close }] }) },

@@ -70,8 +70,10 @@ async function removeCopies(uid: number): Promise<void> {
   await offWipe(uid)
   await forgetPeople()
   if ('caches' in globalThis) await quietly(caches.delete(MEDIA_CACHE))
-  // Drafts from before they had accounts, and marks of uploads, can't be told apart.
-  const own = new RegExp(`^(up:|draft:\\d+$|(draft|typed|queued|mentions|kinds):${uid}(:|$))`)
+  // Drafts and picks from before they had accounts, and marks of uploads, can't be told apart.
+  const own = new RegExp(
+    `^(up:|draft:\\d+$|(st|gif)_recent_v1$|(draft|typed|queued|mentions|kinds|recent):${uid}(:|$))`,
+  )
   for (const key of deviceMemory.keys()) if (own.test(key)) deviceMemory.del(key)
   // Those that are still on the screen show who wrote what.
   await closeNotices(() => true)

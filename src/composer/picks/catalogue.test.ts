@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest'
 import type { Message } from '../../conversation/types'
+import { S, type User } from '../../core/state'
 import { recentGet, recentPush, ST_RECENT_KEY as KEY } from './catalogue'
 import { isGifMsg } from './gif-message'
 
-test('the latest picks: newest first, each once, 24 at most, and nothing that leads elsewhere', () => {
+test('the latest picks: newest first, each once, 24 at most, nothing that leads elsewhere, and nobody else’s', () => {
+  S.me = { id: 1 } as User
   for (const stored of ['{', '{"a":1}', '["https://a.example/x.gif","blob:x",7]']) {
-    localStorage.setItem(KEY, stored)
+    localStorage.setItem(`recent:1:${KEY}`, stored)
     expect(recentGet(KEY)).toEqual([])
   }
   for (let at = 0; at < 30; at++) recentPush(KEY, `/uploads/${at}.png`)
@@ -14,6 +16,8 @@ test('the latest picks: newest first, each once, 24 at most, and nothing that le
     ['/uploads/20.png', '/uploads/29.png', '/uploads/28.png'],
     24,
   ])
+  S.me = { id: 2 } as User
+  expect(recentGet(KEY)).toEqual([])
 })
 
 test.each<[boolean, Partial<Message>]>([

@@ -1,4 +1,4 @@
-// What can be picked besides emoji, and what was picked last on this device.
+// What can be picked besides emoji, and what somebody picked last on this device.
 import { deviceMemory } from '../../core/device'
 import { api } from '../../core/net/api'
 import { cachedGet } from '../../core/net/copies'
@@ -60,21 +60,23 @@ export const GIF_RECENT_KEY = 'gif_recent_v1'
 const MOST_RECENT = 24
 /** An upload, or what comes with the app. */
 const OWN_PATH = /^\/(uploads|gifs|stickers)\//
+/** They can be somebody's own films: nobody else who uses this device sees them. */
+const placeOf = (key: string): string => `recent:${S.me?.id ?? 0}:${key}`
 
 export function recentGet(key: string): string[] {
-  const stored = deviceMemory.json<unknown>(key)
+  const stored = deviceMemory.json<unknown>(placeOf(key))
   return Array.isArray(stored)
     ? stored.filter((path): path is string => typeof path === 'string' && OWN_PATH.test(path)).slice(0, MOST_RECENT)
     : []
 }
 
 export function recentPush(key: string, path: string): void {
-  deviceMemory.setJson(key, [path, ...recentGet(key).filter(one => one !== path)].slice(0, MOST_RECENT))
+  deviceMemory.setJson(placeOf(key), [path, ...recentGet(key).filter(one => one !== path)].slice(0, MOST_RECENT))
 }
 
 export function recentDrop(key: string, path: string): void {
   deviceMemory.setJson(
-    key,
+    placeOf(key),
     recentGet(key).filter(one => one !== path),
   )
 }
