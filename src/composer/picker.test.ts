@@ -82,6 +82,22 @@ test('a picked sticker answers as a text does, and goes open; with a full queue 
   ])
 })
 
+test.each(['stickers', 'gifs'])('in the %s a double tap sends once, and a later one again', async mode => {
+  localStorage.setItem('picker_mode', mode)
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('cut')))
+  const catalog = { mine: [], featured: [], shared: [], gif_packs: [] }
+  S.stickerData = { ...catalog, packs: [{ id: 1, title: 'لبخند', stickers: [{ file_path: '/stickers/smile.svg' }] }] }
+  const outboxAdd = vi.fn().mockResolvedValue(null)
+  app.outboxAdd = outboxAdd
+  tap('#emojiBtn')
+  const picture = await vi.waitUntil(() => $(`[data-page="${mode}"] [data-pick]`), 5000)
+  for (const timeStamp of [1000, 1200, 1600])
+    picture.dispatchEvent(
+      Object.defineProperty(new MouseEvent('click', { bubbles: true }), 'timeStamp', { value: timeStamp }),
+    )
+  expect(outboxAdd).toHaveBeenCalledTimes(2)
+})
+
 test('where only words are taken there is nothing but emoji', async () => {
   localStorage.setItem('picker_mode', 'stickers')
   app.isSecretChat = () => true

@@ -21,7 +21,7 @@ import {
   type StickerCatalog,
 } from './catalogue'
 import { GIF_ADDED } from './save-gif'
-import { sendPicked } from './send-picked'
+import { pick } from './send-picked'
 import { offButton } from './sticker-page'
 
 const NONE: Pick<StickerCatalog, 'mine' | 'gif_packs'> = { mine: [], gif_packs: [] }
@@ -98,12 +98,11 @@ function draw(page: HTMLElement, chat: Chat, { mine, gif_packs: packs }: typeof 
   )
   const body = $('.em-body', page)!
   body.scrollTop = scrolled
-  body.onclick = ({ target }) => {
+  body.onclick = ({ target, timeStamp }) => {
     const button = (target as Element).closest('button')
     if (!button) return
-    const { pick, off, path, to, add } = button.dataset
-    // An edit changes words only.
-    if (pick) void (!S.editMsg && sendPicked(chat, 'image', pick))
+    const { pick: picked, off, path, to, add } = button.dataset
+    if (picked) pick(chat, 'image', picked, timeStamp)
     else if (to)
       body.scrollTo({
         top: $(`[data-section="${to}"]`, body)!.offsetTop - ABOVE_PX,

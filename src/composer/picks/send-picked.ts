@@ -3,9 +3,20 @@ import type { Chat } from '../../chats/types'
 import { app } from '../../core/app'
 import { Sound } from '../../core/sound/sound'
 import { S } from '../../core/state'
+import { isHasty } from '../../core/ui/double-taps'
 import { clearReply } from '../bars'
 import { bubbleOf } from '../send'
 import { GIF_RECENT_KEY, recentPush, ST_RECENT_KEY } from './catalogue'
+
+let last = { path: '', at: -Infinity }
+
+/** A tap in the panel; a double one is one. */
+export function pick(chat: Chat, type: 'sticker' | 'image', path: string, at: number): void {
+  // An edit changes words only.
+  if (S.editMsg || (last.path === path && isHasty(last.at, at))) return
+  last = { path, at }
+  void sendPicked(chat, type, path)
+}
 
 export async function sendPicked(chat: Chat, type: 'sticker' | 'image', path: string): Promise<void> {
   recentPush(type === 'sticker' ? ST_RECENT_KEY : GIF_RECENT_KEY, path)

@@ -20,7 +20,7 @@ import {
 } from './catalogue'
 import { countOf, installPack } from './packs'
 import { stickerPacksSheet } from './packs-sheet'
-import { sendPicked } from './send-picked'
+import { pick } from './send-picked'
 import { wireTabs } from './strip'
 
 const LOADING = html`
@@ -178,12 +178,11 @@ function draw(page: HTMLElement, chat: Chat, catalog: StickerCatalog): void {
   wireTabs($('.em-tabs', page)!, body)
   const again = (): Promise<void> => loadStickers(page, chat)
   $('[data-packs]', page)!.onclick = () => void stickerPacksSheet(() => void again())
-  body.onclick = ({ target }) => {
+  body.onclick = ({ target, timeStamp }) => {
     const button = (target as Element).closest('button')
     if (!button) return
-    const { pick, off, path, pack, on, add } = button.dataset
-    // An edit changes words only.
-    if (pick) return void (!S.editMsg && sendPicked(chat, 'sticker', pick))
+    const { pick: picked, off, path, pack, on, add } = button.dataset
+    if (picked) return pick(chat, 'sticker', picked, timeStamp)
     if (add !== undefined)
       return pickFile(
         'image/png,image/webp,image/gif,image/jpeg,video/webm,video/mp4',
