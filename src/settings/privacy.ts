@@ -29,10 +29,13 @@ const FIELDS = {
 /** A person's own record has them too. */
 type Choices = Partial<Record<keyof typeof FIELDS, Audience>>
 
+/** From the server: what this device remembers may have been chosen anew on another one. */
+const choicesNow = async (): Promise<(User & Choices) | null | undefined> =>
+  (await orToast(api<AppConfig>('/config')))?.me
+
 export async function privacySheet(): Promise<void> {
   const stays = staying('privacy')
-  // What this device remembers may have been chosen anew on another one.
-  const chosen: (User & Choices) | null | undefined = (await orToast(api<AppConfig>('/config')))?.me
+  const chosen = await choicesNow()
   if (!chosen || !stays()) return
   sheet(
     html`
@@ -65,11 +68,20 @@ export async function privacySheet(): Promise<void> {
       </form>
     `,
     panel => {
-      $('form', panel)!.onsubmit = event => {
+      const form = $('form', panel)!
+      const touched = new Set<string>()
+      form.onchange = ({ target }) => void touched.add((target as HTMLSelectElement).name)
+      form.onsubmit = event => {
         event.preventDefault()
         void busyButton($<HTMLButtonElement>('.button', panel)!, 'ذخیره', async () => {
+          // Also while the sheet stands open here.
+          const now = await choicesNow()
+          if (!now) return
           const body = Object.fromEntries(
-            $$<HTMLSelectElement>('select', panel).map(({ name, value }) => [name, value]),
+            $$<HTMLSelectElement>('select', form).map(({ name, value }) => [
+              name,
+              (!touched.has(name) && now[name as keyof Choices]) || value,
+            ]),
           )
           const answer = await orToast(api<{ user: Partial<User> & Choices }>('/me/privacy', { method: 'PATCH', body }))
           if (!answer) return

@@ -44,6 +44,7 @@ function row({ id, name, avatar }: Candidate, chosen: boolean): Markup {
 
 function closeFriendsSheet(onDone?: (people: number) => void): Promise<void> {
   const chosen = new Set<number>()
+  const touched = new Set<number>()
   const { form, submit } = saveSheet({
     title: html`
       <span class="star-disc">${SV_IC.star}</span>
@@ -60,9 +61,13 @@ function closeFriendsSheet(onDone?: (people: number) => void): Promise<void> {
     `,
     button: 'ذخیره',
     save: async () => {
-      await api('/stories/close-friends', { method: 'POST', body: { ids: [...chosen] } })
-      void snapPut('/stories/close-friends', { users: [...chosen] })
-      onDone?.(chosen.size)
+      // Whoever wasn't touched here may have been taken off the list on another device since, or put on it.
+      const { users = [] } = await api<{ users?: Person[] }>('/stories/close-friends')
+      const others = users.map(({ id }) => id).filter(id => !touched.has(id))
+      const ids = [...others, ...[...chosen].filter(id => touched.has(id))]
+      await api('/stories/close-friends', { method: 'POST', body: { ids } })
+      void snapPut('/stories/close-friends', { users: ids })
+      onDone?.(ids.length)
       return 'دوستانِ نزدیک ذخیره شد ✅'
     },
   })
@@ -93,6 +98,7 @@ function closeFriendsSheet(onDone?: (people: number) => void): Promise<void> {
       const tapped = (target as Element).closest<HTMLElement>('[data-id]')
       const id = Number(tapped?.dataset.id)
       if (!tapped || submit.matches('.is-busy')) return
+      touched.add(id)
       if (!chosen.delete(id)) chosen.add(id)
       tapped.setAttribute('aria-checked', String(chosen.has(id)))
       count()
