@@ -23,8 +23,8 @@ test.each([
   sessionStorage.clear()
 })
 
-test('whose login ended elsewhere reads so once, as a guest', () => {
-  vi.spyOn(location, 'reload').mockImplementation(() => undefined)
+test('whose login ended elsewhere reads so once, as a guest', async () => {
+  const reload = vi.spyOn(location, 'reload').mockImplementation(() => undefined)
   S.guest = true
   sayWhySignedOut()
   expect($('.toast')).toBeNull()
@@ -34,17 +34,11 @@ test('whose login ended elsewhere reads so once, as a guest', () => {
   $('.toast')!.remove()
   sayWhySignedOut()
   expect($('.toast')).toBeNull()
+  await vi.waitFor(() => expect(reload).toHaveBeenCalledOnce())
 })
 
 test('a database that never answers keeps nobody’s account open', async () => {
-  // Earlier tests' pages are gone by then.
-  await new Promise(resolve => {
-    setTimeout(resolve, 50)
-  })
-  const reload = vi
-    .spyOn(location, 'reload')
-    .mockReset()
-    .mockImplementation(() => undefined)
+  const reload = vi.spyOn(location, 'reload').mockImplementation(() => undefined)
   vi.mocked(offChange).mockReturnValueOnce(
     new Promise(() => {
       /* never */

@@ -246,15 +246,17 @@ test.each([
 ])('a service that comes while its owner is %s is here once a shutdown begins', async (where, tab, comes) => {
   Object.assign(S, { tab, area: tab === 'chats' ? 'chat' : 'shop' })
   S.me!.id = where.length + 100
-  answers = { '/services': { services: [service(1)] }, '/services/1': { service: service(1), live: live() } }
+  answers = { '/services': { services: [service(77)] }, '/services/77': { service: service(77), live: live() } }
   vi.mocked(api).mockClear()
+  // Earlier tests may still bring theirs.
+  const asked = (): string[] => vi.mocked(api).mock.calls.flatMap(([path]) => (path in answers ? path : []))
   comes()
-  await vi.waitFor(async () => expect((await savedLinks(1))?.links).toEqual(live().links))
+  await vi.waitFor(async () => expect((await savedLinks(77))?.links).toEqual(live().links))
   freshenServices()
   // Money that came in has bought nothing.
   if (tab === 'chats') freshenServices(50_000)
-  await vi.waitFor(() => expect(vi.mocked(api).mock.calls).toHaveLength(3))
-  expect(vi.mocked(api).mock.calls.map(([path]) => path)).toEqual(['/services', '/services/1', '/services'])
+  await vi.waitFor(() => expect(asked()).toHaveLength(3))
+  expect(asked()).toEqual(['/services', '/services/77', '/services'])
 })
 
 test.each([
