@@ -51,6 +51,8 @@ function useLocalMedia({ stream, routes, route }: Captured): void {
 export function showSelf(): void {
   const view = $<HTMLVideoElement>('#localMedia')
   if (view && Call.local) {
+    // The stream holds the microphone, too.
+    view.muted = true
     if (view.srcObject !== Call.local) view.srcObject = Call.local
     view.classList.toggle('rear', Call.facing !== 'user')
     view.play().catch(() => {

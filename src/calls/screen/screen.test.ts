@@ -123,10 +123,11 @@ test('a ring interrupts what plays', () => {
   expect([notes, film.pause].map(one => vi.mocked(one).mock.calls.length)).toEqual([1, 1])
 })
 
-test('what plays moves into the group and back, and the focused button stays focused', () => {
+test('what plays moves into the group and back, nobody hears their own microphone, and the focused button stays focused', () => {
   Object.assign(Call, people(peer(reza)), { video: true, t0: 1, local: stream(track('audio'), track('video')) })
   steps.renderCallUI('connected')
-  const [theirs, own] = [$('#remoteMedia'), $('#localMedia')]
+  const [theirs, own] = [$<HTMLVideoElement>('#remoteMedia'), $<HTMLVideoElement>('#localMedia')]
+  expect([theirs!.muted, own!.muted]).toEqual([false, true])
   $('#cMute')!.focus()
   Call.ringing.set(3, mina)
   steps.renderCallUI('connected')
