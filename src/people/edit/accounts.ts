@@ -1,5 +1,6 @@
 // Every account that was signed in on this device.
 import { app } from '../../core/app'
+import { IS_EN } from '../../core/build'
 import { $ } from '../../core/dom'
 import { faNum } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
@@ -90,23 +91,33 @@ export function accountsSheet(photoChanged?: () => void): void {
           void mayLeave().then(yes => {
             if (yes) signInAs()
           })
-        else if (what === 'forget') {
-          forget(uid)
-          accountsSheet(photoChanged)
-        } else if (what === 'switch') void switchTo(row!, uid, photoChanged)
+        else if (what === 'forget')
+          void forget(uid).then(gone => {
+            if (gone && panel.isConnected) accountsSheet(photoChanged)
+          })
+        else if (what === 'switch') void switchTo(row!, uid, photoChanged)
       }
     },
   )
 }
 
-/** Its login ends too: nobody could come back to it. */
-function forget(uid: number): void {
-  const token = ACCOUNTS.list().find(entry => entry.uid === uid)?.token
+/** Its login ends too: nobody could come back to it. False where that wasn't meant. */
+async function forget(uid: number): Promise<boolean> {
+  const { token, name, username } = ACCOUNTS.list().find(entry => entry.uid === uid) ?? {}
+  if (
+    token &&
+    !(await uiConfirm(`از حسابِ «${name || username}» خارج می‌شوی؟ برای برگشتن به آن، رمزش لازم است.`, {
+      ok: IS_EN ? 'Log out' : 'خروج',
+      danger: true,
+    }))
+  )
+    return false
   ACCOUNTS.forget(uid)
   if (token)
     api('/logout', { method: 'POST', headers: { Authorization: `Bearer ${token}` } }).catch(() => {
       /* it stays in that account's list of devices */
     })
+  return true
 }
 
 /** What this account has sent off goes out only while it is the one in use. What was refused waits for its writer anyway. */
