@@ -1,5 +1,6 @@
 import type { Chat } from '../chats/types'
 import type { Message, MessageType } from '../conversation/types'
+import type { Made } from '../core/waiting-choices'
 
 /** One reader's copy of a message's content key, as it is sent. */
 export interface RecipientKey {
@@ -75,7 +76,7 @@ export interface OutboxItem {
   preview: string
   type: MessageType
   /** The stored message whose words this changes, and what it said before; `fleeting` when it destroys itself, and its words with it. */
-  edits?: { id: number; before: string; fleeting?: boolean }
+  edits?: Made & { id: number; before: string; fleeting?: boolean }
   /** The refusal's words; absent while it may still be sent. */
   failed?: string
   /** It has left this device at least once, so the server may have it though no answer came. */

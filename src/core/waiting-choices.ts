@@ -2,15 +2,13 @@
 // Only the newest counts, so it may arrive twice. Rows ask for it while they are drawn, so it lies in the small memory.
 import { announce } from './announce'
 import { app } from './app'
-import { byServer } from './clock'
+import { serverNow } from './clock'
 import { deviceMemory } from './device'
 import { S } from './state'
 import { toast } from './ui/toast'
 
-interface Choice<Value> {
+interface Choice<Value> extends Made {
   value: Value
-  /** By this phone's clock, in milliseconds. */
-  at: number
 }
 
 export interface WaitingChoices<Value> {
@@ -41,13 +39,13 @@ export function waitingChoices<Value>(
     underWay.set(id, choice)
     let error: string | undefined = 'offline'
     while (error === 'offline' && S.socket && underWay.get(id) === choice) {
-      ;({ error } = await app.emitAck(event, { ...payload(id, choice.value), ...madeAt(choice) }))
+      ;({ error } = await app.emitAck(event, { ...payload(id, choice.value), made_at: choice.made_at }))
     }
     if (underWay.get(id) !== choice) return
     underWay.delete(id)
     if (error === 'offline') return
     const { [id]: waiting, ...others } = all()
-    if (waiting?.at === choice.at) deviceMemory.setJson(place(), others)
+    if (waiting?.made_at === choice.made_at) deviceMemory.setJson(place(), others)
     if (error) toast(error === 'forbidden' ? 'واکنش ممکن نیست' : error)
     // A newer choice from another device may stand against this one.
     drawAgain(id)
@@ -60,7 +58,7 @@ export function waitingChoices<Value>(
   return {
     of: id => all()[id],
     choose: (id, value) => {
-      const choice = { value, at: Date.now() }
+      const choice = { value, ...madeNow() }
       deviceMemory.setJson(place(), { ...all(), [id]: choice })
       drawAgain(id)
       if (!S.socket?.connected) toast('با وصل شدن اینترنت ثبت می‌شود')
@@ -69,7 +67,12 @@ export function waitingChoices<Value>(
   }
 }
 
-/** When the choice was made: by this the server can tell that the same person has chosen anew on another device since. */
-export function madeAt({ at }: { at: number }): { made_at: number } {
-  return { made_at: byServer(at) }
+/** By this the server can tell that the same person has chosen anew on another device since. */
+export interface Made {
+  /** In seconds by the server's clock: the phone's may be put right before the choice leaves. Old ones lack it, and count as made when they arrive. */
+  made_at?: number
+}
+
+export function madeNow(): Made {
+  return { made_at: Math.floor(serverNow()) }
 }

@@ -2,11 +2,10 @@
 import { app } from '../../core/app'
 import { means } from '../../core/pure/server-words'
 import { S } from '../../core/state'
-import { madeAt } from '../../core/waiting-choices'
 import { EVERY_CHAT, type Wait } from '../../core/why-waiting'
 import { isSecret } from '../sealing/kinds'
 import { rememberReaders } from '../sealing/sealed-here'
-import type { SendAck, SendOutcome, SendPayload } from '../types'
+import type { OutboxItem, SendAck, SendOutcome, SendPayload } from '../types'
 
 const ANSWER_MS = 15_000
 const LONGEST_WAIT = 3600
@@ -67,15 +66,14 @@ export async function emitSend(payload: SendPayload, ms: number = ANSWER_MS): Pr
 
 /** Changes a stored message's words: at once or not at all, like a send. */
 export async function emitEdit(
-  id: number,
+  { id, made_at }: NonNullable<OutboxItem['edits']>,
   { chat_id, text, enc, body, keys }: SendPayload,
-  at: number,
 ): Promise<SendOutcome> {
   if (!linked()) return { retry: true }
   rememberReaders(keys, chat_id)
   const outcome = outcomeOf(
     chat_id,
-    await app.emitAck<SendAck>('message:edit', { id, ...(enc ? { enc, body, keys } : { text }), ...madeAt({ at }) }),
+    await app.emitAck<SendAck>('message:edit', { id, ...(enc ? { enc, body, keys } : { text }), made_at }),
   )
   return 'error' in outcome && outcome.error === NOT_SENT ? { error: 'ویرایش نشد' } : outcome
 }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { app } from '../../core/app'
+import { learnClock } from '../../core/clock'
 import { offWipe } from '../../core/net/offline'
 import { S } from '../../core/state'
 import { group, keyRoutes, me, threadOf } from '../chat.fixture'
@@ -149,6 +150,27 @@ test('an edit without a network waits on the device, is shown at once and goes s
   Object.assign(S, { socket: { connected: true } })
   await outboxFlush()
   expect([emitted.length, (await opened(emitted[0]!)).text, await outboxAll()]).toEqual([1, 'درودها', []])
+})
+
+test('an edit that waited while the phone’s clock was put right is newer than the one before it', async () => {
+  const now = 1_800_000_000
+  const phone = (time: number): void => void vi.setSystemTime(time * 1000)
+  vi.useFakeTimers({ toFake: ['Date'] })
+  phone(now - 10_800)
+  learnClock(now)
+  await e2eeEditText(channel, text, 'یک')
+  S.socket!.connected = false
+  phone(now - 10_800 + 600)
+  await e2eeEditText(channel, text, 'دو')
+  // With the network comes the right time.
+  phone(now + 660)
+  S.socket!.connected = true
+  await outboxFlush()
+  vi.useRealTimers()
+  expect(emitted).toMatchObject([
+    { text: 'یک', made_at: now },
+    { text: 'دو', made_at: now + 600 },
+  ])
 })
 
 test('an edit that was overruled by a newer one from another device leaves the screen to that one', async () => {

@@ -2,6 +2,7 @@
 import { app } from '../../core/app'
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
+import { madeNow } from '../../core/waiting-choices'
 import { linked, newCid } from './delivery'
 import { outboxAdd, outboxFail, outboxFlush, outboxSent, sendWaiting } from './outbox'
 import { outboxAll, outboxDrop } from './outbox-list'
@@ -61,7 +62,7 @@ async function queueEdit(
 ): Promise<OutboxItem | null> {
   const sealedLater = unsealed(chat, words)
   const earlier = (await outboxAll()).filter(item => item.edits?.id === id)
-  const edits = { id, before: earlier[0]?.edits?.before ?? before, ...(expires_at && { fleeting: true }) }
+  const edits = { id, before: earlier[0]?.edits?.before ?? before, ...madeNow(), ...(expires_at && { fleeting: true }) }
   const edit = await outboxAdd({ chat_id: chat.id, type, cid: newCid(), ...(!sealedLater && { text }) }, text, type, {
     unsealed: sealedLater,
     edits,

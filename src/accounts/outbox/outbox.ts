@@ -159,7 +159,7 @@ function notDrawn(failure: unknown): void {
 const takenBack = new Set<string>()
 
 /** Null when the message is no longer queued. */
-export async function sendWaiting({ cid, payload, unsealed, edits, at }: OutboxItem): Promise<SendOutcome | null> {
+export async function sendWaiting({ cid, payload, unsealed, edits }: OutboxItem): Promise<SendOutcome | null> {
   if (!linked()) return { retry: true }
   const sealed = unsealed && (await sealInTime(unsealed))
   if (sealed && 'error' in sealed) {
@@ -170,7 +170,7 @@ export async function sendWaiting({ cid, payload, unsealed, edits, at }: OutboxI
   const item = await changeWaiting(cid, waiting => waiting && { ...waiting, tried: true })
   // Nothing may be waited for between this test and the emit, or a message taken back in between would still go.
   if (!item || takenBack.has(cid)) return null
-  return edits ? emitEdit(edits.id, { ...payload, ...sealed }, at) : emitSend({ ...payload, ...sealed })
+  return edits ? emitEdit(edits, { ...payload, ...sealed }) : emitSend({ ...payload, ...sealed })
 }
 
 /** Keys that come later serve the next try. With them at hand a slow phone may take its time to seal for hundreds. */
