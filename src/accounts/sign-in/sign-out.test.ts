@@ -31,7 +31,9 @@ async function signedOut(server: Parameters<typeof fakeServer>[0]): Promise<stri
   await offPut('kv', SECRET_KEY, { jwk: 'key', person: { title: 'رضا' } })
   await offPut('msgs', 5, { uid: 1 })
   const asked = fakeServer(server)
-  await signOutHere()
+  const done = signOutHere()
+  expect(localStorage.getItem('leaving'), 'for an app that is closed now').toBe('1')
+  await done
   expect(await offGet('msgs', 5)).toBeNull()
   expect(await Promise.all(COPIES.map(key => offGet('kv', key)))).toEqual([null, null, 'copy'])
   expect(await offGet('kv', SECRET_KEY)).toEqual({ jwk: 'key' })

@@ -2,7 +2,7 @@ import { deviceMemory } from '../../core/device'
 import { dropPush } from '../../core/frame/push'
 import { closeNotices } from '../../core/frame/system-notice'
 import { api } from '../../core/net/api'
-import { LOGOUT_PENDING } from '../../core/net/ended-session'
+import { LEAVING, LOGOUT_PENDING } from '../../core/net/ended-session'
 import { offDel, offWipe } from '../../core/net/offline'
 import { authToken, clearAuthToken, mirrorNativeToSW } from '../../core/net/origins'
 import { ACCOUNTS } from '../../core/net/roster'
@@ -23,6 +23,7 @@ export async function signOutHere(): Promise<void> {
   const token = authToken()
   // Only the server can end the login behind a browser's cookie, and it may be out of reach.
   if (!NATIVE) deviceMemory.set(LOGOUT_PENDING, '1')
+  deviceMemory.set(LEAVING, String(uid))
   S.socket?.disconnect()
   // A push service that can't be reached holds up nothing here.
   const pushGone = dropPush()
@@ -52,6 +53,7 @@ export async function signOutHere(): Promise<void> {
   // Answers that were still under way may have left new copies.
   await offDel('kv', 'boot:config')
   await removeCopies(uid)
+  deviceMemory.del(LEAVING)
 }
 
 /**

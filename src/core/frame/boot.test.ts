@@ -251,11 +251,14 @@ test('who is held at the install gate gets the update and nothing else', async (
   expect([document.querySelector('#nav'), openKey.mock.calls.length]).toEqual([null, 0])
 })
 
-test('a sign-out that the server missed is repeated first; until it works nobody is signed in', async () => {
+test('a sign-out that the server missed is repeated first; until it works nobody is signed in. What it left here goes, too', async () => {
   localStorage.setItem('logout_pending', '1')
+  localStorage.setItem('leaving', '5')
   const first = await page(path => (path.endsWith('/logout') ? offline() : online()(path)))
+  const forgetAccount = (first.app.forgetAccount = vi.fn(async () => undefined))
   await first.init()
   expect([first.S.guest, copy?.me, localStorage.getItem('logout_pending')]).toEqual([true, undefined, '1'])
+  expect([forgetAccount.mock.calls, localStorage.getItem('leaving')]).toEqual([[[5]], null])
 
   const second = await page(online({ ...CONFIG, me: undefined }))
   await second.init()

@@ -7,6 +7,7 @@ import { $ } from '../dom'
 import { element, html } from '../markup'
 import { ApiError } from '../net/api'
 import { snapGet } from '../net/copies'
+import { LEAVING } from '../net/ended-session'
 import { reachableAltOrigin } from '../net/origins'
 import { NATIVE, shell } from '../shell'
 import { GUEST_ME, S, signedIn } from '../state'
@@ -41,7 +42,10 @@ export async function init(): Promise<void> {
     startApp()
     if (NATIVE) void app.messenger().then(otaReady)
     if (signedIn()) app.e2eeSetup().catch(reason => console.error('[boot] key', reason))
-    else if (config.signed_out) void forgetOnce(config.signed_out)
+    else {
+      void finishLeaving()
+      if (config.signed_out) void forgetOnce(config.signed_out)
+    }
     startGates()
   } catch (reason) {
     console.error('[boot] failed', reason)
@@ -51,6 +55,13 @@ export async function init(): Promise<void> {
     // A closed server has said so itself.
     if (!$('#maintScreen')) bootFailScreen()
   }
+}
+
+async function finishLeaving(): Promise<void> {
+  const uid = Number(deviceMemory.get(LEAVING))
+  if (!uid) return
+  await app.forgetAccount(uid)
+  deviceMemory.del(LEAVING)
 }
 
 const FORGOTTEN = 'forgotten_at'

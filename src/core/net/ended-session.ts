@@ -9,6 +9,9 @@ import { briefly, offChange } from './offline'
 /** While it is there the next start ends the login on the server and shows nobody signed in until that has worked. */
 export const LOGOUT_PENDING = 'logout_pending'
 
+/** Who is being taken off this device: what the app had no time for before it was closed is done by the next start. */
+export const LEAVING = 'leaving'
+
 const LEFT_AT = 'session_left_at'
 const UNTOLD = 'session_end_untold'
 const HOUR = 3_600_000
