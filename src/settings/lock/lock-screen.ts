@@ -5,6 +5,7 @@ import { faNum } from '../../core/format'
 import { closeTopLayer } from '../../core/frame/layers'
 import { element, html } from '../../core/markup'
 import { S } from '../../core/state'
+import { leaveFullScreen } from '../../core/ui/full-screen'
 import { icon } from '../../core/ui/icons'
 import { holdFocus } from '../../core/ui/layer'
 import { isLockOn, tryCode, waitLeft } from './code'
@@ -32,11 +33,7 @@ export function showLockScreen(): void {
   const typed = new TypedCode('lockIn', screen, () => void check())
   const { field } = typed
   field.setAttribute('aria-describedby', 'lockError')
-  // What fills the screen lies above every element.
-  if (document.fullscreenElement)
-    void document.exitFullscreen().catch(() => {
-      /* it has ended by itself */
-    })
+  leaveFullScreen()
   document.body.classList.add('app-locked')
   document.body.append(screen)
   holdFocus(screen, field)
