@@ -63,7 +63,9 @@ test('a link lets people in until it is revoked; whoever was taken out comes bac
   expect(await stranger.ask(`GET /invite/${invite_code}`)).toMatchObject({
     chat: { title: 'کوه', member_count: 3, joined: false, banned: false },
   })
+  const ownDevices = stranger.hears('chat:read:self')
   expect(await stranger.ask(`POST /invite/${invite_code}/join`)).toEqual({ status: 200, chat_id: id })
+  expect(await ownDevices).toEqual({ chat_id: id })
 
   const told = stranger.hears('chat:removed')
   await admin.ask(`DELETE /chats/${id}/members/${stranger.user.id}`)

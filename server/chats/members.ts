@@ -56,6 +56,8 @@ function join(chat: Chat, me: Account): { chat_id: number; requested?: true } {
     return { chat_id: chat.id, requested: true }
   }
   welcome(chat, me)
+  // Their other devices read the list anew: no line of a channel would tell them.
+  tell(me.id, 'chat:read:self', { chat_id: chat.id })
   return { chat_id: chat.id }
 }
 
