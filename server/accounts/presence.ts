@@ -39,11 +39,13 @@ on('typing', { chat_id: id, action: maybe(oneOf('voice', 'video', 'upload')) }, 
   tell(othersIn(chat, me.id), 'typing', { chat_id, user_id: me.id, name: me.display_name, action })
 })
 
-/** Who else wrote something between two places of a chat. */
+/** Who else wrote something between two places of a chat. A line that tells who joined has no ticks. */
 function sendersBetween(chat: Chat, reader: number, after: number, upto: number): number[] {
   const thread = threadOf(chat.id)
   const senders = new Set(
-    thread.slice(placeAfter(thread, after), placeAfter(thread, upto)).map(message => message.sender_id),
+    thread
+      .slice(placeAfter(thread, after), placeAfter(thread, upto))
+      .flatMap(({ type, sender_id }) => (type === 'service' ? [] : sender_id)),
   )
   senders.delete(reader)
   return [...senders]
@@ -55,7 +57,12 @@ function received({ userId, away }: Page, chat: Chat, upto: number): void {
   const before = Math.max(mine.delivered, mine.read)
   if (chat.type === 'channel' || upto <= before) return
   mine.delivered = upto
-  tell(sendersBetween(chat, userId, before, upto), 'message:delivered', { id: upto, chat_id: chat.id, upto })
+  tell(sendersBetween(chat, userId, before, upto), 'message:delivered', {
+    id: upto,
+    chat_id: chat.id,
+    upto,
+    after: mine.since,
+  })
 }
 
 on('message:delivered', { message_id: id }, (link, { message_id }) => {
@@ -87,5 +94,6 @@ on('chat:read', { chat_id: id, message_id: id }, (link, given) => {
       chat_id: chat.id,
       user_id: userId,
       message_id,
+      after: mine.since,
     })
 })

@@ -20,6 +20,8 @@ export interface Member {
   delivered: number
   /** What isn't newer than this message isn't theirs: it came before them, or they have cleared it. */
   from: number
+  /** Up to this message they have received and read nothing here: they came after it. */
+  since?: number
   /** Seconds; FOREVER for always. */
   muted_until: number
   pinned_at?: number
@@ -142,6 +144,7 @@ export function addMember(chat: Chat, userId: number, role: Role = 'member'): vo
     read: newest,
     delivered: newest,
     muted_until: 0,
+    ...(newest && { since: newest }),
     from: before?.from ?? (isSealed(chat) ? newest : 0),
     ...(before && { away: [...before.away, [before.at, newest]] }),
   }

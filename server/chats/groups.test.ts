@@ -269,6 +269,15 @@ test('a group begins for newcomers where they came in, and hears that they are t
   const seen: Message[] = await stranger.thread(id)
   expect(seen.map(message => message.type)).toEqual(['service', 'text'])
   expect(await stranger.row(id)).toMatchObject({ unread: 1 })
+
+  const read = owner.hears('chat:read')
+  for (const { id: message_id } of seen) await stranger.emit('chat:read', { chat_id: id, message_id })
+  expect(await read, 'nobody hears that the line was read').toMatchObject({ message_id: seen[1]!.id })
+  const texts = (await owner.thread(id)).filter(({ type }) => type === 'text')
+  expect(texts).toMatchObject([
+    { read: false, delivered: false },
+    { read: true, delivered: true },
+  ])
 })
 
 test('whoever comes back reads what they could read before, and not what was written without them', async () => {

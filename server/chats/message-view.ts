@@ -1,7 +1,7 @@
 // A message as one reader gets it: with their own key and nobody else's, and with ticks only on what they wrote.
 import type { Message, Poll } from '../../src/conversation/types'
 import { accountOf } from '../accounts/accounts'
-import { manages, membersOf, othersIn, sees, type Chat } from './chats'
+import { manages, membersOf, othersIn, sees, type Chat, type Member } from './chats'
 import { maySee } from '../accounts/privacy'
 import { messageOf, type StoredMessage, type StoredPoll } from './message-records'
 import { storyOf } from '../stories/records'
@@ -84,11 +84,11 @@ export function viewsOf(chat: Chat, message: StoredMessage): number {
   return count
 }
 
-/** How far the others have read and received. */
-function reach(chat: Chat, reader: number): { read: number; delivered: number } {
-  const others = othersIn(chat, reader).map(id => chat.members[id]!)
-  const read = Math.max(0, ...others.map(member => member.read))
-  return { read, delivered: Math.max(read, ...others.map(member => member.delivered)) }
+/** Whether one of the others has read a message, and whether one has received it. */
+function ticksOf(id: number, others: Member[]): { read: boolean; delivered: boolean } {
+  const there = others.filter(({ since = 0 }) => since < id)
+  const read = there.some(member => member.read >= id)
+  return { read, delivered: read || there.some(member => member.delivered >= id) }
 }
 
 /** What everybody gets as it is stored; whatever isn't named here stays on the server. */
@@ -121,7 +121,7 @@ function viewedAt(reader: number, { sender_id, opened = {} }: StoredMessage): nu
 
 /** Gives the form in which this reader sees the chat's messages. */
 export function viewFor(chat: Chat, reader: number): (message: StoredMessage) => Message {
-  let ticks: ReturnType<typeof reach> | undefined
+  let others: Member[] | undefined
   const named = namesPeople(chat, reader)
   return message => {
     const { id, keys, poll, reactions, forward } = message
@@ -140,10 +140,7 @@ export function viewFor(chat: Chat, reader: number): (message: StoredMessage) =>
       ...(message.type !== 'service' &&
         (chat.type === 'channel'
           ? { views: viewsOf(chat, message) }
-          : own && {
-              read: (ticks ??= reach(chat, reader)).read >= id,
-              delivered: ticks.delivered >= id,
-            })),
+          : own && ticksOf(id, (others ??= othersIn(chat, reader).map(other => chat.members[other]!))))),
       ...(forward && forwardFor(reader, forward)),
       ...(message.view_ttl && { viewed_at: viewedAt(reader, message) }),
       ...(message.pinned_at && { pinned: true }),
