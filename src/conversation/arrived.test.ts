@@ -398,20 +398,24 @@ test('a chat that has messages is never called empty while they are on their way
   expect(await showChat(chatId())).toBe(true)
 })
 
-test('what was read and has destroyed itself without a network doesn’t come back with it', async () => {
+test('what was read and has destroyed itself without a network, while the phone slept, doesn’t come back with it', async () => {
+  const HOURS = 21_600
   const now = Date.now() / 1000
   learnClock(now)
   offer({ deleteMessages })
-  server = [inChat(theirs(2)), inChat(theirs(31, { expires_at: now + 1 }))]
+  server = [inChat(theirs(2)), inChat(theirs(31, { expires_at: now + HOURS }))]
   await ask(chatId())
   await showChat(chatId())
   expect(thread()).toBe('2 31')
   link(false)
+  // Its timers have stood still meanwhile.
+  vi.useFakeTimers({ toFake: ['Date'], now: (now + HOURS) * 1000 })
   await vi.waitFor(() => expect(thread()).toBe('2'), 3000)
   link(true)
   // The server hears of the reading only now, and starts its clock anew.
-  server = [server[0]!, { ...server[1]!, expires_at: now + 60 }, inChat(theirs(32))]
+  server = [server[0]!, { ...server[1]!, expires_at: now + HOURS + 60 }, inChat(theirs(32))]
   await ask(chatId())
+  vi.useRealTimers()
   expect(thread()).toBe('2 32')
 })
 

@@ -187,6 +187,8 @@ function withNewFields(
 }
 
 let expiry: ReturnType<typeof setTimeout> | undefined
+/** No longer wait than this: a sleeping phone's timers stand still while its clock goes on. */
+const LOOK_AGAIN_MS = 1000
 
 /** A message that destroys itself goes on time, from the screen and from the device, without the server's word too. */
 function expireNext({ chatId, held }: View): void {
@@ -212,8 +214,7 @@ function expireNext({ chatId, held }: View): void {
   }
   const next = ends.filter(isAlive).reduce((soonest, { expires_at }) => Math.min(soonest, expires_at!), Infinity)
   const ms = (next - serverNow()) * 1000
-  // Longer waits than timers can count begin anew with a later drawing.
-  if (ms < 2 ** 31) expiry = setTimeout(() => void redraw(), Math.max(50, ms))
+  if (next < Infinity) expiry = setTimeout(() => void redraw(), Math.min(Math.max(50, ms), LOOK_AGAIN_MS))
 }
 
 /** Shows another page above. What the device has comes at once; false when the chat has no more. */
