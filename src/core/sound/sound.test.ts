@@ -7,6 +7,7 @@ const running = new Set<unknown>()
 const part = { connect: (next: unknown) => next, disconnect: () => {} }
 const param = (): object => ({ setValueAtTime: () => {}, exponentialRampToValueAtTime: () => {} })
 let state = 'running'
+let inGesture = false
 
 let Sound: typeof import('./sound').Sound
 const files = vi.fn(async (_address: string) => new Response('mp3'))
@@ -31,7 +32,9 @@ beforeEach(async () => {
       get currentTime(): number {
         return state === 'suspended' ? clock : (clock += 0.01)
       }
-      resume = async (): Promise<void> => {}
+      resume = async (): Promise<void> => {
+        if (inGesture) state = 'running'
+      }
       decodeAudioData = async (): Promise<string> => 'decoded'
     },
   )
@@ -140,6 +143,17 @@ test('what arrives while the output sleeps does not all sound at its waking', ()
   state = 'suspended'
   for (let i = 0; i < 9; i++) Sound.play('received')
   expect(heard).toEqual([720, 1080, 1440])
+})
+
+test.each(['suspended', 'interrupted'])('on an iPhone every tap wakes an output that is %s', asleep => {
+  for (let taps = 0; taps < 2; taps++) {
+    state = asleep
+    dispatchEvent(new Event('pointerdown'))
+    inGesture = true
+    dispatchEvent(new Event('click'))
+    inGesture = false
+    expect(state).toBe('running')
+  }
 })
 
 test('the first touch fetches every file', async () => {

@@ -67,7 +67,7 @@ function output(): AudioContext | undefined {
       context = made
       toneInput = master
     }
-    if (context.state === 'suspended')
+    if (context.state !== 'running')
       context.resume().catch(() => {
         /* the next gesture wakes it */
       })
@@ -191,19 +191,9 @@ export const Sound = {
   },
 }
 
-// Platforms let sound begin only inside a gesture: the first one wakes the output, the first touch also fetches the files.
-addEventListener(
-  'keydown',
-  () => {
-    output()
-  },
-  { capture: true, once: true },
-)
-addEventListener(
-  'pointerdown',
-  () => {
-    output()
-    void loadInTurn(NAMES.map(name => () => load(name)))
-  },
-  { capture: true, once: true },
-)
+// Platforms let sound begin only inside a gesture, and an iPhone, which ends it for each phone call, doesn't count a finger that comes down.
+for (const gesture of ['keydown', 'click']) addEventListener(gesture, () => void output(), true)
+addEventListener('pointerdown', () => void loadInTurn(NAMES.map(name => () => load(name))), {
+  capture: true,
+  once: true,
+})
