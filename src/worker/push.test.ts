@@ -175,15 +175,49 @@ test.each([
       message_id: 8,
     })
     const closed = (): unknown[] => notices.filter(({ close }) => close.mock.calls.length).map(({ data }) => data)
-    // One of them is replaced, the others are closed.
     expect(await shown({ over, chat_id: 5, message_id })).toMatchObject({ tag: 'chat-5', body: words, silent: true })
-    expect(closed()).toEqual(gone.slice(1).map(message_id => ({ chat_id: 5, message_id })))
+    expect(closed()).toEqual(gone.map(message_id => ({ chat_id: 5, message_id })))
     const [instead] = standing({ over: true })
     await vi.runAllTimersAsync()
     vi.useRealTimers()
     expect(instead!.close).toHaveBeenCalled()
   },
 )
+
+/** A notice with the tag of another takes its place, and whoever closes the old one closes the new one; on Safari both stand there. Returns what can be read. */
+function screenWhere(tagsCount: boolean): () => unknown[] {
+  let all: NotificationOptions[] = []
+  const registration = {
+    showNotification: async (title: string, options: NotificationOptions) => {
+      const close = (): void => {
+        all = all.filter(one => (tagsCount ? one.tag !== options.tag : one !== notice))
+      }
+      const notice = { title, ...options, close }
+      if (tagsCount) close()
+      all.push(notice)
+    },
+    getNotifications: async ({ tag = '' } = {}) => all.filter(one => !tag || one.tag === tag),
+  }
+  vi.stubGlobal('self', { registration, clients: { matchAll: async () => windows } })
+  return () => all.map(({ body }) => body)
+}
+
+const message = { ...general, message_id: 8 }
+const ring = { call: true, tag: 'ring-3', from_id: 3 }
+test.each<[string, PushPayload, PushPayload, string]>([
+  ['a message that is told twice', message, message, 'پیام تازه'],
+  ['a deleted message', message, { over: 'deleted', chat_id: 5, message_id: 8 }, 'این پیام حذف شد'],
+  ['a ring that was answered', ring, { call_end: 'taken', tag: 'ring-3' }, 'در دستگاهِ دیگری پاسخ داده شد'],
+  ['a ring that was missed', ring, { call_end: 'missed', tag: 'ring-3', chat_id: 5 }, '📞 تماس بی‌پاسخ'],
+])('%s leaves one notice on every platform', async (_, first, then, body) => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  for (const tagsCount of [true, false]) {
+    const read = screenWhere(tagsCount)
+    for (const push of [first, then]) await showPush({ json: () => push } as PushMessageData)
+    expect(read()).toEqual([body])
+  }
+  vi.useRealTimers()
+})
 
 test.each([
   [{ chat_id: 9 }, { message: 'openChat', value: 9, address: '/?chat=9' }],

@@ -47,7 +47,12 @@ const STORAGE_MS = 2000
 const inTime = <T>(reading: Promise<T>): Promise<T | undefined> => Promise.race([reading, pause(STORAGE_MS)])
 
 /** In the reader's language, except for what was `written` by people. */
-async function notify(title: string, notice: Shown, written: readonly (string | undefined)[] = []): Promise<void> {
+async function notify(
+  title: string,
+  notice: Shown,
+  written: readonly (string | undefined)[] = [],
+  old: Notification[] = [],
+): Promise<void> {
   const [icon, english] = await Promise.all([inTime(heldIcon()), inTime(heldEnglish())])
   const said = (words = ''): string => (written.includes(words) ? words : (english?.trPhrase(words) ?? words))
   const { message_id } = notice.data
@@ -56,18 +61,9 @@ async function notify(title: string, notice: Shown, written: readonly (string | 
   // The page and the server both tell of a message. It stays as it stands there; but a push has to show something.
   if (told) {
     const { body, data, tag, dir, lang } = told
-    return self.registration.showNotification(told.title, {
-      icon,
-      badge: icon,
-      body,
-      data,
-      tag,
-      dir,
-      lang,
-      silent: true,
-    })
+    return putInPlace([told], told.title, { icon, badge: icon, body, data, tag, dir, lang, silent: true })
   }
-  await self.registration.showNotification(said(title), {
+  await putInPlace(old, said(title), {
     icon,
     badge: icon,
     dir: english ? 'ltr' : 'rtl',
@@ -75,6 +71,14 @@ async function notify(title: string, notice: Shown, written: readonly (string | 
     ...notice,
     body: said(notice.body),
   })
+}
+
+/** By its tag a notice takes the place and the identity of an old one. On Safari tags do nothing: there the old one has to be closed. */
+async function putInPlace(old: Notification[], title: string, options: NotificationOptions): Promise<void> {
+  await self.registration.showNotification(title, options)
+  if (!old.length) return
+  const { length } = await self.registration.getNotifications({ tag: options.tag })
+  if (length > 1) for (const notice of old) notice.close()
 }
 
 /** The device's copy. Given an address, the browser holds the notification back for 90 seconds while the server is silent. */
@@ -99,17 +103,18 @@ function showRing({ title, body, tag, from_id }: PushPayload): Promise<void> {
 
 async function endRing({ title, body, tag, chat_id }: PushPayload, how: string): Promise<void> {
   const ring = tag || 'call'
+  const rings = (await self.registration.getNotifications({ tag: ring })).filter(
+    ({ data }) => (data as Notice | null)?.call,
+  )
   if (how === 'missed') {
     // The same tag puts it in the ring's place, without a second sound.
     return notify(
       title || 'تماس بی‌پاسخ',
       { body: body || '📞 تماس بی‌پاسخ', tag: ring, timestamp: Date.now(), data: { chat_id } },
       [title],
+      rings,
     )
   }
-  const rings = (await self.registration.getNotifications({ tag: ring })).filter(
-    ({ data }) => (data as Notice | null)?.call,
-  )
   await replace(rings, 'در دستگاهِ دیگری پاسخ داده شد')
 }
 
@@ -128,7 +133,7 @@ async function replace(gone: Notification[], words: string): Promise<void> {
   for (const notice of looking ? gone : others) notice.close()
   if (looking) return
   const { title = 'Vesk', tag = 'over' } = first ?? {}
-  await notify(title, { body: words, tag, silent: true, data: { over: true } }, [title])
+  await notify(title, { body: words, tag, silent: true, data: { over: true } }, [title], gone)
   setTimeout(async () => {
     for (const shown of await self.registration.getNotifications({ tag }))
       if ((shown.data as Notice | null)?.over) shown.close()
