@@ -38,7 +38,7 @@ test('a guest in a browser taps the globe: an account, a test service, and the w
   expect(Buffer.from(await followed.text(), 'base64').toString()).toContain('://')
 })
 
-test('without the server the service and its link are still there, the balance is unknown', async ({
+test('without the server the service and the links that connect it are still there, the balance is unknown', async ({
   page,
   server,
   context,
@@ -46,7 +46,9 @@ test('without the server the service and its link are still there, the balance i
   await context.grantPermissions(['notifications', 'clipboard-read', 'clipboard-write'])
   await signUp(context)
   const claim = await context.request.post('/api/test-account/claim')
-  const { sub_url } = (await claim.json()) as { sub_url: string }
+  const { service_id } = (await claim.json()) as { service_id: number }
+  const answer = await context.request.get(`/api/services/${service_id}`)
+  const { live } = (await answer.json()) as { live: { copy_links: string[] } }
   await installApp(page)
   await expect(page.locator('.service-pill')).toHaveText(/اکانت تست.*گیگ/)
 
@@ -57,7 +59,9 @@ test('without the server the service and its link are still there, the balance i
   await expect(page.locator('.quota')).toContainText('ساعت مانده')
   await page.getByRole('button', { name: 'کپی کانفیگ' }).click()
   await expect(page.locator('.power-status')).toHaveText('کپی شد')
-  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(sub_url)
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(live.copy_links.join('\n'))
+  await page.getByRole('button', { name: 'V2Box' }).click()
+  await expect(page.getByRole('dialog', { name: 'V2Box باز نشد' })).toContainText('از کلیپ‌بورد')
 })
 
 test('a service that is used up makes room for an older one that works; a renewal is offered once none does', async ({

@@ -182,10 +182,15 @@ export function linksCopy(id: number): Promise<{ v: ServiceLinks; at: number } |
   return offGet('kv', linksKey(id))
 }
 
-/** The same for connecting; null when none of them can. */
+/** The same for connecting; null when none of them can. The subscription's address is as far out of reach as the server. */
 export async function savedLinks(id: number): Promise<ServiceLinks | null> {
   const copy = await linksCopy(id)
-  return copy?.v.links?.length ? copy.v : null
+  return copy?.v.links?.length ? { ...copy.v, sub_url: null } : null
+}
+
+/** What somebody else's VPN app takes: the subscription's address, or else all links, one a line. */
+export function forOtherApps({ sub_url, links, copy_links }: ServiceLinks): string {
+  return sub_url || (copy_links?.length ? copy_links : links).join('\n')
 }
 
 /**

@@ -41,6 +41,14 @@ test('each app gets the whole link in its own form', () => {
   expect(FoXray).toBeNull()
 })
 
+test("single links aren't sent to an app as a subscription: they wait on the clipboard, and a sheet says how to go on", async () => {
+  const links = 'vless://a#1\nvless://b#2'
+  deviceMemory.set('connect_app', 'V2Box')
+  connectAppsSheet(links)
+  await vi.waitFor(() => expect($('.outside-how')!.textContent).toBe('دکمهٔ + ← از کلیپ‌بورد'))
+  expect([vi.mocked(copyText).mock.calls, location.href]).toEqual([[[links]], ''])
+})
+
 test("the app picked once is opened at once; another device's app asks again", async () => {
   const [usual] = outsideApps(link)
   deviceMemory.set('connect_app', 'Streisand')

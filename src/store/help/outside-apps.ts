@@ -23,7 +23,9 @@ export interface OutsideApp {
 /** The host in FoXray's own addresses. */
 const FOXRAY_HOST = (import.meta.env.VITE_FOXRAY_HOST as string | undefined) ?? ''
 
-/** The apps of this kind of device. */
+const FROM_CLIPBOARD = 'دکمهٔ + ← از کلیپ‌بورد'
+
+/** The apps of this kind of device; `link` is a subscription's address or single links, one a line. */
 export function outsideApps(link: string, iPhone = IS_IOS): OutsideApp[] {
   const inQuery = encodeURIComponent(link)
   const v2box = {
@@ -31,8 +33,8 @@ export function outsideApps(link: string, iPhone = IS_IOS): OutsideApp[] {
     opens: `v2box://install-sub?url=${inQuery}`,
     how: 'تبِ \u2066Configs\u2069 ← + ← \u2066Add subscription\u2069',
   }
-  const happ = { name: 'Happ', opens: `happ://add/${inQuery}`, how: 'دکمهٔ + ← از کلیپ‌بورد' }
-  return iPhone
+  const happ = { name: 'Happ', opens: `happ://add/${inQuery}`, how: FROM_CLIPBOARD }
+  const apps: OutsideApp[] = iPhone
     ? [
         { name: 'Streisand', opens: `streisand://import/${inQuery}`, how: 'دکمهٔ + ← Import from Clipboard' },
         v2box,
@@ -59,6 +61,8 @@ export function outsideApps(link: string, iPhone = IS_IOS): OutsideApp[] {
         { name: 'NPV Tunnel', opens: `npv://install-config/?url=${inQuery}`, how: 'منو ← Import from clipboard' },
         { name: 'Hiddify', opens: `hiddify://import/${inQuery}`, how: 'دکمهٔ + ← Add from clipboard' },
       ]
+  // Their own addresses take a subscription only.
+  return /^https?:/i.test(link) ? apps : apps.map(({ name }) => ({ name, opens: null, how: FROM_CLIPBOARD }))
 }
 
 /** The app that was picked last, by its name. */
@@ -122,24 +126,22 @@ const PATIENCE_MS = 1600
 /** Hands the link to the app, and says what to press there. */
 export async function openInApp(link: string, { name, opens, how }: OutsideApp, copied = false): Promise<void> {
   copied ||= await copyText(link)
-  if (opens) {
-    let tookOver = false
-    const look = (): void => {
-      tookOver ||= document.hidden
-    }
-    document.addEventListener('visibilitychange', look)
-    try {
-      location.href = opens
-    } catch {
-      /* a browser that refuses such addresses: the sheet below tells */
-    }
-    setTimeout(() => {
-      document.removeEventListener('visibilitychange', look)
-      if (!tookOver) notOpenedSheet(link, name, how, copied)
-    }, PATIENCE_MS)
+  if (!opens) return notOpenedSheet(link, name, how, copied)
+  let tookOver = false
+  const look = (): void => {
+    tookOver ||= document.hidden
   }
+  document.addEventListener('visibilitychange', look)
+  try {
+    location.href = opens
+  } catch {
+    /* a browser that refuses such addresses: the sheet below tells */
+  }
+  setTimeout(() => {
+    document.removeEventListener('visibilitychange', look)
+    if (!tookOver) notOpenedSheet(link, name, how, copied)
+  }, PATIENCE_MS)
   if (copied) toast(`کانفیگ کپی شد — در ${name}: ${how}`, { good: true })
-  else if (!opens) toast('کپی نشد')
 }
 
 function notOpenedSheet(link: string, name: string, how: string, copied: boolean): void {

@@ -6,7 +6,7 @@ import { SET_IC } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
 import { rewardPopup } from '../celebration'
 import { connectLinks } from './connect-links'
-import { claimTest, isAlive, readTestAccount, type ServiceLinks, type TestClaim } from '../records'
+import { claimTest, forOtherApps, isAlive, readTestAccount, type ServiceLinks, type TestClaim } from '../records'
 import { CHECKING, hasEngine, held, noteRun } from './switch-state'
 
 /** From a new account to a running tunnel in one go: claims the free test account and connects it, or hands over its link where no tunnel can run. */
@@ -70,7 +70,7 @@ async function connectTest(serviceId: number, links: () => Promise<ServiceLinks>
 
 async function handOver(links: () => Promise<ServiceLinks>, celebrated: Promise<void>): Promise<void> {
   const [made] = await Promise.all([links().catch(() => null), celebrated])
-  const link = made?.sub_url || made?.links[0]
+  const link = made && forOtherApps(made)
   // Without a link the globe will hand it over at the next tap. An open sheet, such as an invitation, stays.
   if (link && S.tab === 'home' && !$('.sheet-overlay')) await app.connectAppsSheet(link, { pick: true })
 }

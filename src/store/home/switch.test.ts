@@ -627,10 +627,17 @@ test('without a tunnel engine a tap copies the subscription link; without a link
   expect(app.connectAppsSheet).toHaveBeenCalledWith('sub', { copied: true })
   expect($('.power-status')!.textContent).toBe('کپی شد')
 
+  // In a shutdown nobody reaches the subscription's address.
+  await saveLinks(1, live({ links: ['vless://a', 'vless://b'] }))
+  answers = {}
+  $('.globe')!.click()
+  await settled()
+  expect(app.connectAppsSheet).toHaveBeenLastCalledWith('vless://a\nvless://b', { copied: true })
+
   await home([service(2)], null)
   $('.globe')!.click()
   await settled()
-  expect([copied.mock.calls.length, $('.toast')!.textContent]).toEqual([1, 'لینک اتصال این سرویس در دسترس نیست'])
+  expect([copied.mock.calls.length, $('.toast')!.textContent]).toEqual([2, 'لینک اتصال این سرویس در دسترس نیست'])
 })
 
 test('a list that says nothing of volumes: what its panel calls used up makes room, and stays so with the next list', async () => {

@@ -16,7 +16,15 @@ import { isHasty } from '../../core/ui/double-taps'
 import { toast } from '../../core/ui/toast'
 import { connectLinks, keepLinks, ServiceEnded } from './connect-links'
 import { shop } from '../late-shop'
-import { isGone, readCatalog, readService, readTestAccount, type Service, type ServiceList } from '../records'
+import {
+  forOtherApps,
+  isGone,
+  readCatalog,
+  readService,
+  readTestAccount,
+  type Service,
+  type ServiceList,
+} from '../records'
 import type { SwitchState } from './situation'
 import { paint, switchHtml } from './switch-face'
 import {
@@ -338,9 +346,7 @@ async function copyConfig(id: number): Promise<void> {
   held.fetching = 'link'
   repaint()
   try {
-    const link = connectLinks(id).then(
-      ({ sub_url, links }) => sub_url || links[0] || Promise.reject(new Error('no link')),
-    )
+    const link = connectLinks(id).then(found => forOtherApps(found) || Promise.reject(new Error('no link')))
     // Begun within the tap: some phones grant the clipboard only then.
     const copied = await copyTextLater(link)
     const address = await link

@@ -129,6 +129,8 @@ function draw(box: HTMLElement, shown: Shown): void {
   const service = shown.service ?? knownService(id)
   const singles = copy_links?.length ? copy_links : links
   const all = sub_url ? [sub_url, ...singles] : singles
+  // Out of reach while the server is: then what connects by itself is handed over.
+  const address = live || !singles.length ? sub_url : null
   const on = live ? live.enable : service?.status === 'active'
   // Without an end there is nothing to renew at, and a free test is never renewed.
   const canRenewItself = !service || (!!service.expiry_at && !service.is_test)
@@ -161,7 +163,7 @@ function draw(box: HTMLElement, shown: Shown): void {
             ${I.copy}
             <span>
               ${
-                sub_url
+                address
                   ? html`
                       کپی لینک اشتراک
                       <small>این را کپی کن و در برنامه‌ات وارد کن — ساده‌ترین راه</small>
@@ -175,14 +177,14 @@ function draw(box: HTMLElement, shown: Shown): void {
           </button>
           <div class="panel-ways">
             ${
-              sub_url &&
+              address &&
               all.length > 1 &&
               html`
                 <button class="button small" data-do="all">${I.copy}کپی همهٔ کانفیگ‌ها</button>
               `
             }
             ${
-              sub_url &&
+              address &&
               html`
                 <button class="button small" data-do="qr" aria-pressed="false">${I.qr}کد QR</button>
               `
@@ -228,10 +230,10 @@ function draw(box: HTMLElement, shown: Shown): void {
   const allCopied = `${faNum(all.length)} کانفیگ کپی شد ✅`
   const copyAll = (): void => void copyToast(all.join('\n'), allCopied)
   const actions: Record<string, (button: HTMLButtonElement) => unknown> = {
-    main: () => (sub_url ? copyToast(sub_url, 'لینک اشتراک کپی شد ✅ — در برنامه واردش کن') : copyAll()),
+    main: () => (address ? copyToast(address, 'لینک اشتراک کپی شد ✅ — در برنامه واردش کن') : copyAll()),
     all: copyAll,
-    qr: button => toggleQR(button, $('.qr-box', box)!, sub_url!),
-    connect: () => app.connectAppsSheet(sub_url || links[0] || ''),
+    qr: button => toggleQR(button, $('.qr-box', box)!, address!),
+    connect: () => app.connectAppsSheet(address || singles.join('\n')),
     renew: button => busyButton(button, 'تمدید سرویس', () => app.renewSheet(id, kind)),
     rotate: () => rotateSheet(id, sub_url),
     list: () => configListSheet({ sub_url, links: singles }),

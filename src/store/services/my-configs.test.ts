@@ -100,8 +100,11 @@ test('the live panel offline: the links of this device and no figure; without th
   expect($('.gauges', panel)).toBeNull()
   const write = vi.fn().mockResolvedValue(undefined)
   Object.defineProperty(navigator, 'clipboard', { value: { writeText: write }, configurable: true })
-  $('[data-do="all"]', panel)!.click()
+  $('[data-do="main"]', panel)!.click()
   expect(write).toHaveBeenCalledWith('https://vpn.example/sub\nvless://c')
+  app.connectAppsSheet = vi.fn()
+  $('[data-do="connect"]', panel)!.click()
+  expect(app.connectAppsSheet).toHaveBeenCalledWith('vless://c')
 
   expect((await open(2)).textContent).toContain('یک‌بار آنلاین باز کن')
   answers['/services/2'] = { service: service(2), live: live() }
