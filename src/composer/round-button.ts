@@ -12,7 +12,7 @@ import { mediaRefused } from './media-gates'
 import { isRecording, videoRec, voiceRec, type Recorder } from './recording/recorders'
 import { REC_HOLD_HINT, REC_MODE_KEY, REC_VIDEO_HINT, recHint } from './recording/recording-hint'
 import type { Press } from './recording/recording-rules'
-import { doSend } from './send'
+import { doSend, draftIsBack } from './send'
 
 /** Right after "send" even a slow tap is no hold. */
 const HOLD_MS = 200
@@ -183,4 +183,5 @@ export function resetBtn(chat: Chat): void {
   if (!composer) return
   delete composer.button.dataset.mode
   drawButton(composer)
+  draftIsBack()
 }

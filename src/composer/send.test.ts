@@ -17,6 +17,11 @@ import {
   type,
   type Queue,
 } from './composer.fixture'
+import { composerOf } from './field'
+import type { Note } from './recording/kept-notes'
+import { voiceRec } from './recording/recorders'
+import { showVoiceNote } from './recording/voice-recorder'
+import { resetBtn } from './round-button'
 
 const DRAFT = 'draft:7:1'
 const stored = { id: 9, chat_id: 1, sender_id: 7, sender_name: 'سارا', type: 'text', text: 'قدیمی' } as Message
@@ -179,6 +184,16 @@ test('an unchanged edit sends nothing, nor does a double tap the draft behind it
   tap('#sendBtn')
   await vi.waitFor(() => expect(S.editMsg).toBeNull())
   expect(vi.mocked(app.e2eeEditText).mock.calls).toEqual([[reza, photo, '']])
+})
+
+test('a double tap that sends a recording leaves the draft beside it', () => {
+  vi.spyOn(performance, 'now').mockReturnValue(2e6)
+  type('پیش‌نویس')
+  const note: Note = { id: 'n', chatId: reza.id, type: 'voice', file: new Blob(), name: 'voice.webm', duration: 3 }
+  showVoiceNote(composerOf()!, note, () => resetBtn(reza))
+  tap('#sendBtn')
+  tap('#sendBtn')
+  expect([voiceRec.active, field().value, queue.asked]).toEqual([false, 'پیش‌نویس', []])
 })
 
 test('a draft from before drafts had accounts goes to whoever opens the chat first', () => {

@@ -12,12 +12,15 @@ import { comeBack, draftKeyOf, draftOf, keepRewritten, letGo, rewritten } from '
 import { composerOf, redraw, type Composer } from './field'
 import { mentionClose } from './mentions'
 
-let editEndedAt = -Infinity
+let draftBackAt = -Infinity
+/** An edit or a recording that ends brings the draft back, which the second half of a double tap would send. */
+export function draftIsBack(): void {
+  draftBackAt = performance.now()
+}
 
 export function doSend(): void {
   const open = composerOf()
-  // An edit that ends brings the draft back, which the second half of a double tap would send.
-  if (!open || isHasty(editEndedAt)) return
+  if (!open || isHasty(draftBackAt)) return
   mentionClose()
   const text = open.field.value.trim()
   if (S.editMsg) void saveEdit(open, S.editMsg, text)
@@ -106,7 +109,7 @@ async function saveEdit({ chat, field, button }: Composer, message: Message, tex
   }
   keepRewritten(message)
   clearEdit()
-  editEndedAt = performance.now()
+  draftIsBack()
   app._composer?.closePicker()
   field.focus()
 }
