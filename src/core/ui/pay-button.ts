@@ -66,7 +66,7 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
   const button = $<HTMLButtonElement>('[data-pay]', panel)!
   const error = $('.form-error', panel)!
   const note = $('.pay-note', panel)!
-  let shown = { price: null as number | null, short: 0, before: undefined as Purchase | undefined }
+  let shown = { seed: '', price: null as number | null, short: 0, before: undefined as Purchase | undefined }
   let words = ''
   let changedAt = -Infinity
   let balance = S.me?.wallet_balance
@@ -76,7 +76,7 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
     const before = purchaseOf(seed)
     // What may be paid already is never short, nor is a wallet that nobody has read.
     const short = before?.open || !walletKnown() ? 0 : Math.max(0, (price ?? 0) - Math.floor(S.me!.wallet_balance!))
-    shown = { price, short, before }
+    shown = { seed, price, short, before }
     words = till.draw(short)
     const doubt = before?.open ? undefined : openBeside(seed).find(({ paid }) => paid === undefined)
     note.textContent = [
@@ -93,11 +93,11 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
     button.disabled = price === null
   }
   const showNews = (): void => {
-    const { price } = shown
+    const { seed, price } = shown
     const said = words + note.textContent
     show()
     // What is bought already takes no money, so that tap is safe.
-    if (!shown.before?.open && (price !== shown.price || said !== words + note.textContent))
+    if (!shown.before?.open && (seed !== shown.seed || price !== shown.price || said !== words + note.textContent))
       changedAt = performance.now()
   }
   show()

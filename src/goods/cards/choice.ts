@@ -47,7 +47,9 @@ export class Choice {
     const same = fresh.options.find(({ id }) => id === this.option?.id)
     this.card = fresh
     this.change(!same || same.soldout ? firstOn(fresh.options) : same)
-    if (!same || same.soldout) return 'این گزینه تمام شد'
+    // The next tap buys what has taken its place, so that is named.
+    if (!same || same.soldout)
+      return this.option ? `این گزینه تمام شد — اگر «${this.option.title}» را می‌خواهی، دوباره بزن` : 'این گزینه تمام شد'
     if (same.title !== option?.title || same.sub !== option.sub) return 'این گزینه عوض شده — اگر موافقی دوباره بزن'
     if (this.count !== count) return `فقط ${faNum(mostOf(same))} عدد مانده`
     return same.usd > 0 && this.price !== price ? NEW_RATE : ''
@@ -61,11 +63,10 @@ export class Choice {
       this.named.set(`${option.id}:${count}`, { ours: total(card, option, count), price })
       return option.usd > 0 ? NEW_RATE : undefined
     }
-    if (typeof left === 'number')
-      this.take({
-        ...card,
-        options: card.options.map(one => (one === option ? { ...one, left, soldout: !!soldout } : one)),
-      })
-    return undefined
+    if (typeof left !== 'number') return undefined
+    return this.take({
+      ...card,
+      options: card.options.map(one => (one === option ? { ...one, left, soldout: !!soldout } : one)),
+    })
   }
 }
