@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { scheduleSheet } from './schedule'
+import { field, me, openChat, reza, slowQueue, type } from '../composer.fixture'
 import { draftKeyOf, draftOf } from '../drafts'
+import { write } from '../field'
 import { offer } from '../../core/app'
 import { $ } from '../../core/dom'
 import { html, nodes } from '../../core/markup'
@@ -31,19 +33,26 @@ test('a message that waits on the server stands in the bar, though the answer to
   expect($('.sheet .form-error')!.textContent).toBeTruthy()
   expect(scheduled).toMatchObject([{ reply_to: 3 }])
 
-  $<HTMLTextAreaElement>('.sheet textarea')!.value = 'فردا ساعت هشت'
+  write($<HTMLTextAreaElement>('.sheet textarea')!, 'فردا ساعت هشت')
   $('.sheet .sheet-go')!.click()
   $('.sheet-overlay')!.click()
   await vi.waitFor(() => expect(draftOf(draftKeyOf(4)), 'nobody else has the words').toBe('فردا ساعت هشت'))
 })
 
-test('a tap beside the sheet asks before it takes away what was written there', async () => {
-  scheduleSheet({ id: 4, type: 'channel' } as Chat, 'فردا')
-  $<HTMLTextAreaElement>('.sheet textarea')!.value = 'فردا ساعت هشت'
-  $('.sheet-overlay')!.click()
-  expect([!!$('.ui-confirm'), $<HTMLTextAreaElement>('.sheet textarea')?.value]).toEqual([true, 'فردا ساعت هشت'])
-  $('.ui-confirm')!.remove()
-  $<HTMLTextAreaElement>('.sheet textarea')!.value = 'فردا'
+test('what is written into the sheet stands in the composer at once, also for a killed app, and leaves it with the message', async () => {
+  slowQueue()
+  S.me = me
+  openChat()
+  type('فردا')
+  scheduleSheet(reza, 'فردا')
+  write($<HTMLTextAreaElement>('.sheet textarea')!, 'فردا ساعت هشت ')
+  expect([localStorage.getItem(draftKeyOf(reza.id)), field().value]).toEqual(['فردا ساعت هشت ', 'فردا ساعت هشت '])
   $('.sheet-overlay')!.click()
   await vi.waitFor(() => expect($('.sheet')).toBeNull())
+
+  offer({ e2eeSeal: async (_, text) => ({ text }) })
+  vi.stubGlobal('fetch', async () => Response.json({ scheduled: [] }))
+  scheduleSheet(reza, field().value)
+  $('.sheet .sheet-go')!.click()
+  await vi.waitFor(() => expect([draftOf(draftKeyOf(reza.id)), field().value]).toEqual(['', '']))
 })

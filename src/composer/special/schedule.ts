@@ -11,9 +11,10 @@ import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
-import { askBeforeLeaving } from './ask-before-leaving'
 import { loadScheduledBar } from './scheduled-bar'
-import { giveBack, takeOver } from './vanishing'
+import { takeOver } from './vanishing'
+import { draftKeyOf, keepDraft } from '../drafts'
+import { composerOf, redraw } from '../field'
 import '../../core/ui/sheet-parts.css'
 
 const MINUTE = 60_000
@@ -54,7 +55,15 @@ export function scheduleSheet(chat: Chat, words = ''): void {
       <button class="button main wide sheet-go">زمان‌بندی</button>
     `,
     panel => {
-      askBeforeLeaving(panel)
+      const field = $<HTMLTextAreaElement>('textarea', panel)!
+      // What is written here stands in the composer too: neither Back nor a killed app loses it.
+      field.oninput = () => {
+        keepDraft(draftKeyOf(chat.id), field.value)
+        const open = composerOf(chat.id)
+        if (!open) return
+        open.field.value = field.value
+        redraw(open)
+      }
       const when = $<HTMLInputElement>('input', panel)!
       const problem = $('.form-error', panel)!
       const save = $<HTMLButtonElement>('.sheet-go', panel)!
@@ -69,16 +78,13 @@ export function scheduleSheet(chat: Chat, words = ''): void {
       /** The server keeps one message for it, however often it is asked. */
       const cid = app.newCid()
       save.onclick = () => {
-        const text = $<HTMLTextAreaElement>('textarea', panel)!.value.trim()
+        const written = field.value
+        const text = written.trim()
         problem.textContent = text ? '' : 'متن پیام خالی است'
         if (text)
           void busyButton(save, 'زمان‌بندی…', async () => {
-            // If the sheet was closed meanwhile, the words go back into the composer: they would exist nowhere else.
-            const failed = (): void => {
-              if (!panel.isConnected) giveBack(chat, words, text)
-            }
             const sealed = await app.e2eeSeal(chat, text)
-            if (!sealed) return failed()
+            if (!sealed) return
             const send_at = chosen()
             // Who comes into the group until then gets its key from this device.
             if ('keys' in sealed)
@@ -88,14 +94,13 @@ export function scheduleSheet(chat: Chat, words = ''): void {
               await api(`/chats/${chat.id}/scheduled`, { method: 'POST', body })
             } catch (failure) {
               tellIn(problem, failure)
-              failed()
               // The server may have stored the message though its answer got lost: then the bar shows it.
               void loadScheduledBar(chat)
               return
             }
             if (panel.isConnected) closeSheet()
             toast('زمان‌بندی شد ⏰')
-            takeOver(chat, words, answered)
+            takeOver(chat, written, answered)
             void loadScheduledBar(chat)
           })
       }

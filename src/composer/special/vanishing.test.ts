@@ -38,3 +38,14 @@ test('a self-destructing text is the reply that stands in the composer, and the 
   await vi.waitFor(() => expect(S.replyTo).toBeNull())
   expect(sent).toHaveBeenCalledWith(reza, 'text', 'سلام', { ttl: 10, reply_to: 3 })
 })
+
+test('a tap beside the sheet asks before it takes away what was written there', async () => {
+  selfDestructSheet(reza, 'سلام')
+  $<HTMLTextAreaElement>('.sheet textarea')!.value = 'رمزِ در ۴۴۱۲ است'
+  $('.sheet-overlay')!.click()
+  expect([!!$('.ui-confirm'), $<HTMLTextAreaElement>('.sheet textarea')?.value]).toEqual([true, 'رمزِ در ۴۴۱۲ است'])
+  $('.ui-confirm')!.remove()
+  $<HTMLTextAreaElement>('.sheet textarea')!.value = 'سلام'
+  $('.sheet-overlay')!.click()
+  await vi.waitFor(() => expect($('.sheet')).toBeNull())
+})

@@ -80,13 +80,3 @@ export function takeOver(chat: Chat, words: string, answered: Message | null = n
   if (draftOf(draft) === words) keepDraft(draft, '')
   if (open && words.trim() && open.field.value === words) write(open.field, '')
 }
-
-/** What a sheet took over as `words` and could not send as `text` goes on in the composer. */
-export function giveBack(chat: Chat, words: string, text: string): void {
-  takeOver(chat, words)
-  const open = composerOf(chat.id)
-  const draft = draftKeyOf(chat.id)
-  const all = [draftOf(draft), text].filter(Boolean).join('\n')
-  keepDraft(draft, all)
-  if (open && !S.editMsg) write(open.field, all)
-}
