@@ -124,6 +124,9 @@ test('an approved request reaches the phone that asked, restores the account wit
   ).toBe(200)
 })
 
+const sentSms = async (): Promise<Record<string, string>> =>
+  (await ask<{ sms: Record<string, string> }>('GET /_control/sms')).body.sms
+
 test('an SMS gives a new password while the service offers it, and its code works once', async () => {
   const person = await newcomer('phoned')
   accountOf(person.user.id)!.phone = '+989350001122'
@@ -131,8 +134,11 @@ test('an SMS gives a new password while the service offers it, and its code work
   await post('/_control/settings', { otp_enabled: true })
   for (const phone of ['۰۹۳۵ ۰۰۰ ۱۱۲۲', '09350009999'])
     expect((await post('/password/forgot', { phone })).status).toBe(204)
-  const { sms } = (await ask<{ sms: Record<string, string> }>('GET /_control/sms')).body
+  const sms = await sentSms()
   expect(Object.keys(sms)).toEqual(['+989350001122'])
+  // Asked for again because the first SMS was late.
+  await post('/password/forgot', { phone: '09350001122' })
+  expect(await sentSms()).toEqual(sms)
   const reset = async (code: string, password = 'from the phone'): Promise<number> =>
     (await ask('POST /password/reset', { as: person, body: { phone: '09350001122', code, password } })).status
   const code = sms['+989350001122']!
@@ -143,4 +149,16 @@ test('an SMS gives a new password while the service offers it, and its code work
   expect([await enter('phoned', PASSWORD), await enter('phoned', 'from the phone')]).toEqual([403, 200])
   // What waits on the device that asked must not be taken for what lies on a lost one.
   expect((await ask('GET /config', { as: person })).body).toMatchObject({ me: { id: person.user.id } })
+})
+
+test('a code that came to the number of a whole family changes the password of the one who is named', async () => {
+  const phone = '+989350003344'
+  for (const name of ['father', 'daughter']) accountOf((await newcomer(name)).user.id)!.phone = phone
+  await post('/_control/settings', { otp_enabled: true })
+  await post('/password/forgot', { phone })
+  const code = (await sentSms())[phone]
+  const reset = async (username: string): Promise<number> =>
+    (await post('/password/reset', { username, phone, code, password: 'from the phone' })).status
+  expect([await reset('phoned'), await reset('Daughter'), await reset('father')]).toEqual([403, 204, 403])
+  expect([await enter('daughter', 'from the phone'), await enter('father', PASSWORD)]).toEqual([200, 200])
 })

@@ -1,9 +1,10 @@
 // A new password through a code sent to the phone. It restores the login and nothing else.
 import { randomInt } from 'node:crypto'
 import { foldDigits } from '../../src/core/text'
+import { byUsername } from './accounts'
 import { addressOf, api, control, done, Refusal } from '../ground/api'
 import { attempt } from '../ground/attempts'
-import { bodyOf, text } from '../ground/checks'
+import { bodyOf, maybe, text } from '../ground/checks'
 import { now } from '../ground/clock'
 import { here } from '../ground/here'
 import { keyOf, resealed } from './keys'
@@ -28,7 +29,9 @@ api.post('/password/forgot', async c => {
   if (!/^\+\d{7,18}$/.test(phone)) throw new Refusal('شمارهٔ موبایل درست نیست')
   attempt({ [`sms:${phone}`]: 5, [`sms:${addressOf(c)}`]: 30 }, 60)
   if (!holderOf(phone)) return done(c)
-  const code = String(randomInt(100_000)).padStart(5, '0')
+  const last = sent.get(phone)
+  // The first SMS may only be late: whichever comes brings the same code.
+  const code = last && !last.used && last.until > now() ? last.code : String(randomInt(100_000)).padStart(5, '0')
   sent.set(phone, { code, until: now() + WORKS_FOR_MS })
   // No phone network here: whoever runs this server reads it.
   if (!here.trial) console.log(`SMS to ${phone}: ${code}`)
@@ -37,14 +40,16 @@ api.post('/password/forgot', async c => {
 
 api.post('/password/reset', async c => {
   open()
-  const given = await bodyOf(c, { phone: text(40), code: text(20), password: text(1000) })
+  const given = await bodyOf(c, { username: maybe(text(100)), phone: text(40), code: text(20), password: text(1000) })
   const phone = phoneNumber(given.phone)
   if (given.password.length < 8) throw new Refusal('رمز جدید حداقل ۸ کاراکتر')
   const right = attempt({ [`sms code:${phone}`]: 5 }, 60)
-  const account = holderOf(phone)
   const last = sent.get(phone)
-  if (!account || !last || last.until <= now() || last.code !== foldDigits(given.code).trim())
+  if (!last || last.until <= now() || last.code !== foldDigits(given.code).trim())
     throw new Refusal('کد پیامکی درست نیست', 403)
+  // A family may share one number. Older apps don't ask whose password it is.
+  const account = given.username === undefined ? holderOf(phone) : byUsername(given.username)
+  if (account?.phone !== phone) throw new Refusal('حسابی با این نام کاربری و این شماره نیست', 403)
   // Once used, a code only confirms what it did: the answer may have got lost.
   if (last.used && !(await knowsPassword(account, given))) throw new Refusal('کد پیامکی درست نیست', 403)
   right()

@@ -6,14 +6,17 @@ import { wordsOf } from '../../core/failures'
 import { busyButton } from '../../core/ui/busy'
 import { icon } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
+import { cleanUsername } from '../sign-in/login-proof'
 import { passwordField } from '../sign-in/password-field'
 import { openAuthScreen } from '../sign-in/sign-in'
+import { usernameField } from './code-way'
 import type { Way } from './recovery-screen'
 
 export const smsWay: Way = {
   tab: 'پیامک',
   button: () => 'تغییر رمز عبور',
-  fields: () => html`
+  fields: name => html`
+    ${usernameField('rs_user', name)}
     <div class="field">
       <label class="field-label" for="rs_phone">شماره موبایل</label>
       <span class="field-box ltr">
@@ -46,16 +49,18 @@ export const smsWay: Way = {
       })
   },
   send: async ({ value, wrong }) => {
+    const username = cleanUsername(value('rs_user'))
     const [phone, code, password] = ['rs_phone', 'rs_code', 'rs_new'].map(value) as [string, string, string]
     if (
       wrong({
+        rs_user: !username && 'نام کاربری را وارد کنید',
         rs_phone: !phone.trim() && 'شماره موبایل را وارد کنید',
         rs_code: !code && 'کد پیامکی را وارد کنید',
         rs_new: password.length < 8 && 'رمز جدید حداقل ۸ کاراکتر',
       })
     )
       return
-    await api('/password/reset', { method: 'POST', body: { phone, code, password } })
+    await api('/password/reset', { method: 'POST', body: { username, phone, code, password } })
     openAuthScreen('login', 'رمز تغییر کرد — حالا وارد شو ✅')
   },
 }
