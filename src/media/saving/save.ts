@@ -1,5 +1,6 @@
 // How a file gets out of the app and onto the device.
 import { Explained } from '../../core/failures'
+import { IS_IOS } from '../../core/frame/platform'
 import { element, html } from '../../core/markup'
 import { toBase64 } from '../../core/pure/bytes'
 import { NATIVE, shell, shellOffers } from '../../core/shell'
@@ -17,7 +18,8 @@ export async function saveToDevice(file: Blob, name = ''): Promise<string> {
     return 'در گالری ذخیره شد ✅'
   }
   const shared = new File([file], plain || 'vesk', { type: mimeFor(plain, file) })
-  if (navigator.canShare?.({ files: [shared] })) {
+  // Elsewhere the share sheet only sends: it has no place on the device.
+  if (IS_IOS && navigator.canShare?.({ files: [shared] })) {
     try {
       await navigator.share({ files: [shared] })
       return 'ذخیره شد ✅'
