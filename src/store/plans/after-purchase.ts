@@ -1,21 +1,18 @@
 // What follows a purchase.
 import { app } from '../../core/app'
 import { deviceMemory } from '../../core/device'
-import { $ } from '../../core/dom'
-import { switchTab } from '../../core/frame/dock'
 import { flowOn } from '../../core/frame/startup-cards'
-import { S } from '../../core/state'
 import { rewardPopup, type Celebration } from '../celebration'
 import { homeCoach } from '../home/coach'
+import { leadTo } from '../lead-to'
 import { freshenServices } from '../services/my-configs'
 
 const CODE_PAUSE_MS = 1500
 
-/** False where the purchase took long, and its buyer is writing to somebody or fills in something else by now. */
+/** Whoever isn't led there has the new service on this device all the same. */
 export function leadHome(): boolean {
-  const isFree = S.area !== 'chat' && !$('.sheet-overlay')
-  if (isFree) switchTab('home')
-  else freshenServices()
+  const isFree = leadTo('home')
+  if (!isFree) freshenServices()
   return isFree
 }
 

@@ -155,6 +155,21 @@ test('nobody is sent to fill the wallet for a plan that was taken off sale; the 
   await vi.waitFor(() => expect(vi.mocked(app.topupStart).mock.calls).toEqual([[80_000]]))
 })
 
+test('a batch whose prices come late opens over nothing that is being filled in', async () => {
+  let land!: (catalog: unknown) => void
+  answers['/plans'] = () =>
+    new Promise(resolve => {
+      land = resolve
+    })
+  const opening = bulkPurchaseSheet()
+  await vi.waitFor(() => expect(land).toBeTruthy())
+  openOrder()
+  const other = $('.sheet')
+  land({ plans: [] })
+  await opening
+  expect($('.sheet')).toBe(other)
+})
+
 test('what was said of a batch that is too large goes with its correction', async () => {
   S.storeData = { plans: [], pricing } as unknown as StoreCatalog
   answers['/plans'] = () => S.storeData

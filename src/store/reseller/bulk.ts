@@ -6,10 +6,12 @@ import { switchTab } from '../../core/frame/dock'
 import { html } from '../../core/markup'
 import { needNet } from '../../core/net/status'
 import { S } from '../../core/state'
+import { staying } from '../../core/staying'
 import { foldDigits } from '../../core/text'
 import { payButton, payFoot } from '../../core/ui/pay-button'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
+import { leadTo } from '../lead-to'
 import { calcPrice } from '../plans/prices'
 import { forgetEmptyList } from '../services/new-service'
 import { liveCatalog, readCatalog, type ServiceKind, type StoreCatalog } from '../records'
@@ -30,12 +32,14 @@ export function unitPrice({ gb, days, service_type }: Batch, catalog: StoreCatal
 }
 
 export async function bulkPurchaseSheet(discount = 0): Promise<void> {
+  const stays = staying('bulk purchase')
   let catalog =
     S.storeData ??
     (await readCatalog().then(
       ({ d }) => d,
       () => undefined,
     ))
+  if (!stays()) return
   let kind: ServiceKind = 'regular'
   const number = (name: string, label: string, value: number): ReturnType<typeof html> => html`
     <label class="field">
@@ -137,9 +141,8 @@ export async function bulkPurchaseSheet(discount = 0): Promise<void> {
                 ? `${faNum(made)} از ${faNum(asked)} کانفیگ ساخته شد (${fmtToman(sum)}) — بقیه ساخته نشد و پولی بابتش کم نشد ⚠️`
                 : `${faNum(made)} کانفیگ ساخته شد (${fmtToman(sum)}) ✅`,
           )
-          // Whoever is in a chat by now isn't led away.
           if (S.tab === 'reseller') switchTab('reseller')
-          else if (S.area !== 'chat') switchTab('myconfigs')
+          else leadTo('myconfigs')
         },
       })
       panel.addEventListener('input', show)

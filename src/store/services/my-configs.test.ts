@@ -4,7 +4,7 @@ import { $, $$ } from '../../core/dom'
 import { api, ApiError } from '../../core/net/api'
 import { snapGet } from '../../core/net/copies'
 import { GUEST_ME, S } from '../../core/state'
-import { closeSheet } from '../../core/ui/sheet'
+import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toBase64, utf8 } from '../../core/pure/bytes'
 import { afterPurchase } from '../plans/after-purchase'
 import { configRows } from './config-list'
@@ -14,7 +14,7 @@ import { rotateSheet } from './rotate'
 import { shareToChatPicker } from './share-to-chat'
 import { fillConfigRing, leftText } from './usage'
 import { play } from '../../../tests/helpers/others'
-import { NOTHING } from '../../core/markup'
+import { html, NOTHING } from '../../core/markup'
 
 vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
 vi.mock('../../core/frame/dock', () => ({ switchTab: vi.fn(), enterChatArea: vi.fn() }))
@@ -177,6 +177,24 @@ test('a fresh link whose answer was lost is read from the service, and the dead 
   $('.sheet .button.main')!.click()
   await vi.waitFor(() => expect($('.sheet h2')!.textContent).toBe('لینکِ تازه'))
   expect((await linksCopy(1))!.v.sub_url).toBe('https://vpn.example/fresh')
+})
+
+test('a fresh link that comes late takes nothing away that its owner fills in by now', async () => {
+  let land!: (links: unknown) => void
+  answers['/services/1/rotate'] = new Promise(resolve => {
+    land = resolve
+  })
+  rotateSheet(1, 'https://vpn.example/sub')
+  $('.sheet .button.main')!.click()
+  sheet(html`
+    <input />
+  `)
+  const field = $('.sheet input')
+  $('.toast')?.remove()
+  land(live({ links: ['vless://fresh'] }))
+  await vi.waitFor(() => expect($('.toast')?.textContent).toContain('لینک جدید ساخته شد'))
+  expect($('.sheet input')).toBe(field)
+  expect((await savedLinks(1))!.links).toEqual(['vless://fresh'])
 })
 
 test('a service whose money went back offers its receipt only', async () => {

@@ -5,10 +5,11 @@ import { app } from '../../core/app'
 import type { AppConfig } from '../../core/config'
 import { $, $$ } from '../../core/dom'
 import { closeTopLayer } from '../../core/frame/layers'
+import { html } from '../../core/markup'
 import { api, ApiError } from '../../core/net/api'
 import { readPurchases } from '../../core/net/purchases'
 import { GUEST_ME, S } from '../../core/state'
-import { closeSheet } from '../../core/ui/sheet'
+import { closeSheet, sheet } from '../../core/ui/sheet'
 import { clearPendingRenew, getPendingRenew, offerPendingRenew, setPendingRenew } from './pending-renewal'
 import type { Plan, Service } from '../records'
 import { renewSheet } from './renew'
@@ -137,7 +138,24 @@ test("Back leads from a choice of one's own to the renewal, and from there out",
   expect($('.sheet')).toBeNull()
 })
 
-test('a renewal that lands late says so, and leads nobody out of a chat', async () => {
+test.each([
+  [
+    'leads nobody out of a chat',
+    () => {
+      closeSheet()
+      Object.assign(S, { area: 'chat', tab: 'chats' })
+    },
+  ],
+  [
+    'closes no other sheet, busy or not',
+    () => {
+      S.tab = 'wallet'
+      sheet(html`
+        <button class="is-busy"></button>
+      `)
+    },
+  ],
+])('a renewal that lands late says so, and %s', async (_, goesOn) => {
   S.me!.wallet_balance = 900_000
   Object.assign(S, { area: 'shop', tab: 'home' })
   let land!: (answer: unknown) => void
@@ -151,11 +169,12 @@ test('a renewal that lands late says so, and leads nobody out of a chat', async 
   await renewSheet(4, 'regular', renewal({}).service)
   $('[data-pay]')!.click()
   await vi.waitFor(() => expect(land).toBeTruthy())
-  closeSheet()
-  Object.assign(S, { area: 'chat', tab: 'chats' })
+  goesOn()
+  const there = [S.tab, $('.sheet')]
+  $('.toast')?.remove()
   land({ duplicate: false })
   await vi.waitFor(() => expect($('.toast')?.textContent).toBe('سرویس تمدید شد'))
-  expect(S.tab).toBe('chats')
+  expect([S.tab, $('.sheet')]).toEqual(there)
   S.area = 'shop'
 })
 

@@ -2,7 +2,6 @@
 import { $, $$ } from '../../core/dom'
 import { Explained, tellFailure } from '../../core/failures'
 import { faMoney, faNum, fmtToman, fmtWallet } from '../../core/format'
-import { switchTab } from '../../core/frame/dock'
 import { html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
@@ -11,6 +10,7 @@ import { payButton, payFoot, type Till } from '../../core/ui/pay-button'
 import { closeSheet, sheet, type SheetOverlay } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { clearPendingRenew, setPendingRenew, type RenewalChoice } from './pending-renewal'
+import { leadTo } from '../lead-to'
 import { calcPrice, volumeText } from '../plans/prices'
 import {
   liveCatalog,
@@ -76,6 +76,7 @@ const HOUR = 3600
 
 /** What the three screens have in common at the till. */
 function till(
+  panel: HTMLElement,
   renewal: Renewal,
   choice: () => { request: RenewalChoice; price: number | null },
   done: string,
@@ -114,7 +115,7 @@ function till(
     },
     // Whoever has closed the sheet meanwhile only hears of it.
     refused: () => {
-      if (isOther && $('.sheet .is-busy')) sameScreen(renewal)
+      if (isOther && panel.isConnected) sameScreen(renewal)
     },
     busy: 'در حال تمدید…',
     deed: 'تمدید سرویس',
@@ -123,12 +124,10 @@ function till(
       forgetUsage(id)
       void noteRenewal(id, { gb: renewal.gb, days: renewal.days, ...choice().request })
       toast(again ? 'این تمدید قبلاً ثبت شده بود' : done)
-      // Whoever is in a chat by now, or fills in something else, isn't led away.
-      if (S.area === 'chat' || ($('.sheet-overlay') && !$('.sheet .is-busy'))) return
-      closeSheet()
+      if (panel.isConnected) closeSheet()
       // Among the ended ones its owner would look for it in vain.
       if (S.cfgFilter === 'expired') S.cfgFilter = 'active'
-      switchTab('myconfigs')
+      leadTo('myconfigs')
     },
     onShort: price => setPendingRenew({ id, type: kind, price, choice: choice().request }),
   }
@@ -209,6 +208,7 @@ function sameScreen(renewal: Renewal): void {
       payButton(
         panel,
         till(
+          panel,
           renewal,
           () => ({ request: { mode: 'renew' }, price: renewalPrice(renewal) }),
           'سرویس تمدید شد ✅',
@@ -274,6 +274,7 @@ function addScreen(renewal: Renewal, before?: RenewalChoice): void {
       const show = payButton(
         panel,
         till(
+          panel,
           renewal,
           () => ({ request: { mode: 'add', ...chosen }, price: price() }),
           expiry_at ? 'حجم و زمان اضافه شد ✅' : 'حجم اضافه شد ✅',
@@ -352,7 +353,7 @@ function switchScreen(renewal: Renewal, before?: RenewalChoice): void {
       })
       const show = payButton(
         panel,
-        till(renewal, choice, 'پلن عوض شد ✅', short => {
+        till(panel, renewal, choice, 'پلن عوض شد ✅', short => {
           for (const one of $$('[data-plan]', panel)) {
             const id = Number(one.dataset.plan)
             one.setAttribute('aria-pressed', String(id === chosen.id))

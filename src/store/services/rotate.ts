@@ -11,6 +11,7 @@ import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { configListSheet } from './config-list'
 import { endTunnelOf } from '../home/switch-state'
+import { leadTo } from '../lead-to'
 import { readService, saveLinks, type ServiceLinks } from '../records'
 
 /** `old` is the subscription address that stands on screen. */
@@ -38,19 +39,21 @@ export function rotateSheet(id: number, old: string | null): void {
             await saveLinks(id, { sub_url, links }, true)
             endTunnelOf(id)
             toast('لینک جدید ساخته شد ✅ — همین حالا در برنامه‌ات جایگزینش کن')
-            // Whoever is in a chat by now isn't led away.
-            if (S.area === 'chat') return
-            closeSheet()
-            switchTab('myconfigs')
-            configListSheet({ sub_url, links }, 'لینکِ تازه')
+            if (panel.isConnected) closeSheet()
+            if (leadTo('myconfigs')) configListSheet({ sub_url, links }, 'لینکِ تازه')
+            else redraw()
           } catch (failure) {
             tellIn(error, failure)
-            // The links under the sheet may be dead: the list is drawn anew, and reads them when they are asked for.
-            if (!saidNo(failure) && S.tab === 'myconfigs') switchTab('myconfigs')
+            if (!saidNo(failure)) redraw()
           }
         })
     },
   )
+}
+
+/** The links under a sheet may be dead: the list is drawn anew, and reads them when they are asked for. */
+function redraw(): void {
+  if (S.tab === 'myconfigs') switchTab('myconfigs')
 }
 
 /** A lost answer may have changed the links all the same: then the service has them. */
