@@ -28,6 +28,8 @@ export interface Service {
   created_at: number
   is_test?: boolean
   auto_renew?: boolean
+  /** The server can't be asked, and when it last listed the service that had not ended. */
+  ran?: boolean
   gb_left?: number
   /** The VPN panel's own word on the volume, from `readService`. */
   used_up?: boolean | undefined

@@ -5,7 +5,7 @@ import { S } from '../../core/state'
 import { I } from '../../core/ui/icons'
 import { timeGauge, volumeGauge } from './gauges'
 import { daysLeft, quotaOf, runsLow, serviceName, type Service, type ServiceLive } from '../records'
-import { works } from './situation'
+import { mayBeOver, works } from './situation'
 import { held } from './switch-state'
 
 const configs = (look: string, label = 'کانفیگ‌های من'): Markup => html`
@@ -38,6 +38,10 @@ function stateTag(service: Service, low: boolean): Markup {
       <span class="tag">غیرفعال</span>
     `
   if (!works(service)) return overTag
+  if (mayBeOver(service))
+    return html`
+      <span class="tag warn">شاید تمام شده</span>
+    `
   return low
     ? html`
         <span class="tag warn">رو به اتمام</span>

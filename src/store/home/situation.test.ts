@@ -42,6 +42,8 @@ test.each<[string, Service[] | null, Partial<Known>, Seen]>([
   ['switched off and used up', [service(1, { ...paused, ...usedUp })], {}, ['over', 1]],
   ['one that has ended', [service(1, ended)], {}, ['over', 1]],
   ['ended while the server says "active"', [service(1, pastItsEnd)], {}, ['over', 1]],
+  ['ended since the server could be asked', [service(1, { ...pastItsEnd, ran: true })], {}, ['ready', 1]],
+  ['the same, but it was used up before', [service(1, { ...pastItsEnd, ...usedUp, ran: true })], {}, ['over', 1]],
   ['ended, but it renews itself', [service(1, renewsItself)], {}, ['ready', 1]],
   ['used beyond its volume', [service(1, { gb_left: -0.01 })], {}, ['over', 1]],
   ['unlimited, of which some servers say 0', [service(1, { gb: 0, gb_left: 0 })], {}, ['ready', 1]],

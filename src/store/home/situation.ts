@@ -56,8 +56,13 @@ export interface Known {
 /** Old answers don't say how much is left, and panels let through a little more than there was. */
 const hasVolume = ({ gb, gb_left, used_up = !!gb && gb_left! <= 0 }: Service): boolean => !used_up
 
+/** It has ended since the server could be asked, unless it was renewed meanwhile or the phone's clock is wrong. */
+export const mayBeOver = (service: Service): boolean => !!service.ran && hasEnded(service)
+
 /** Its end has passed on this phone alone: the server would have renewed it, or called it ended. In a shutdown nobody hears which before the tunnel is up. */
-const mayGoOn = (service: Service): boolean => service.status === 'active' && !!service.auto_renew && hasEnded(service)
+const mayGoOn = (service: Service): boolean =>
+  service.status === 'active' &&
+  ((!!service.auto_renew && hasEnded(service)) || (mayBeOver(service) && hasVolume(service)))
 
 /** Switched off, and as good as before once it is on again. */
 export const isPaused = (service: Service): boolean => service.status === 'disabled' && hasVolume(service)

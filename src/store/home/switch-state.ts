@@ -81,6 +81,11 @@ export function takeServices(services: readonly Service[]): void {
     }))
 }
 
+/** What still ran when the server last listed it may be tried while that can't be asked. */
+export function goOnUnasked(): void {
+  held.services = held.services?.map(one => ({ ...one, ran: one.expiry_at! * 1000 > held.at })) ?? null
+}
+
 export function noteRun(serviceId: number): void {
   deviceMemory.set(RUNS, `${serviceId}/${S.me!.id}`)
 }

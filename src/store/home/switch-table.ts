@@ -7,7 +7,7 @@ import { I, icon } from '../../core/ui/icons'
 import { wordsLine } from '../../core/ui/words-line'
 import { whyOver } from './connect-links'
 import { buyCard, quotaHtml, quotaSkeleton, renew, replacedCard, stepCard, toStore } from './quota-card'
-import type { Situation } from './situation'
+import { mayBeOver, type Situation } from './situation'
 import { hasEngine, held, liveFigures, type Tunnel } from './switch-state'
 
 interface Words {
@@ -165,14 +165,16 @@ export const exitFlag = (): string => lastFlag
 
 const statusText = (now: Tunnel | undefined): string => (now && app.vpnStatusLine(now).text) || 'وصل شو'
 
-function connecting(now: Tunnel | undefined): Words {
+function connecting(now: Tunnel | undefined, { service }: Situation): Words {
   const lost = now?.phase === 'offline' || now?.phase === 'searching'
   const hope =
     now?.phase === 'offline'
       ? 'با برگشتنِ اینترنت، خودش وصل می‌شود'
-      : now?.splitIran
-        ? 'سایت‌های ایرانی همچنان باز می‌شوند'
-        : 'خودش دوباره امتحان می‌کند'
+      : service && mayBeOver(service)
+        ? 'شاید این سرویس تمام شده باشد'
+        : now?.splitIran
+          ? 'سایت‌های ایرانی همچنان باز می‌شوند'
+          : 'خودش دوباره امتحان می‌کند'
   return {
     status: statusText(now),
     second: lost ? 'برای قطع بزن' : 'برای لغو بزن',

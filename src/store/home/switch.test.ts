@@ -327,6 +327,30 @@ test('after a change of account nobody reads their own service under a tunnel th
   localStorage.removeItem('vesk_svc_runs')
 })
 
+test.each([
+  ['it may have been renewed elsewhere since', 2, 10, 'idle'],
+  ['the phone’s clock may have been put ahead', 2, 3, 'idle'],
+  ['it had ended when the server last listed it', -1, 1, 'exhausted'],
+])('in a shutdown a service is past its end, and %s', async (_, ends, later, state) => {
+  const phone = engine()
+  vi.useFakeTimers({ toFake: ['Date'], now: NOW * 1000 })
+  await snapPut('/services', { services: [service(1, { expiry_at: NOW + ends * 86_400 })] })
+  await saveLinks(1, live())
+  vi.setSystemTime((NOW + later * 86_400) * 1000)
+  await home()
+  const before = HOME.state
+  $('.globe')!.click()
+  await settled()
+  // Where it has really ended, that is why its servers stay silent.
+  phone.phase = 'searching'
+  app.vpnLook = () => 'connecting'
+  await home()
+  vi.useRealTimers()
+  const tries = state === 'idle'
+  expect([before, phone.connect.mock.calls.length]).toEqual([state, Number(tries)])
+  expect($('.power')!.textContent.includes('شاید این سرویس تمام شده باشد')).toBe(tries)
+})
+
 test('a service that is switched off is not sold again: the tap leads to where it is switched on', async () => {
   announce({ sections: { myconfigs: { draw: vi.fn() } } })
   await home([service(1, { status: 'disabled' })])

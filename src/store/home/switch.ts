@@ -30,6 +30,7 @@ import { paint, switchHtml } from './switch-face'
 import {
   CHECKING,
   endTunnel,
+  goOnUnasked,
   hasEngine,
   held,
   noteRun,
@@ -196,13 +197,21 @@ async function refresh(): Promise<void> {
   if (S.guest) return repaint()
   const me = owner()
   let measured = 0
+  let answered = false
+  const unanswered = (): void => {
+    if (answered || owner() !== me) return
+    goOnUnasked()
+    repaint()
+  }
   try {
-    await swr<ServiceList>('/services', ({ services }, { stale, at }) => {
+    const answer = swr<ServiceList>('/services', ({ services }, { stale, at }) => {
+      answered ||= !stale
       // Another page may have read a newer list.
       if (owner() !== me || (stale && held.services && at <= held.at)) return
       held.at = at
       held.unread = false
       takeServices(services)
+      if (stale && S.bootOffline) goOnUnasked()
       repaint()
       const { id = 0 } = situation().service ?? {}
       if (id && id !== measured) void loadCard()
@@ -213,11 +222,12 @@ async function refresh(): Promise<void> {
       tappedEarly = false
       if (isWatched()) tap($('.globe', host!)!)
     })
+    await whileSilent(answer, unanswered)
   } catch {
     // What was known still is.
     held.unread = true
-    repaint()
   }
+  unanswered()
   void loadCheapest()
   // The store then begins with the free test.
   if (situation().state === 'empty' && !S.testInfo)
