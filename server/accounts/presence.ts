@@ -57,12 +57,7 @@ function received({ userId, away }: Page, chat: Chat, upto: number): void {
   const before = Math.max(mine.delivered, mine.read)
   if (chat.type === 'channel' || upto <= before) return
   mine.delivered = upto
-  tell(sendersBetween(chat, userId, before, upto), 'message:delivered', {
-    id: upto,
-    chat_id: chat.id,
-    upto,
-    after: mine.since,
-  })
+  tell(sendersBetween(chat, userId, before, upto), 'message:delivered', { id: upto, chat_id: chat.id, upto })
 }
 
 on('message:delivered', { message_id: id }, (link, { message_id }) => {
@@ -94,6 +89,5 @@ on('chat:read', { chat_id: id, message_id: id }, (link, given) => {
       chat_id: chat.id,
       user_id: userId,
       message_id,
-      after: mine.since,
     })
 })

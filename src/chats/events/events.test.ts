@@ -204,8 +204,6 @@ test("ticks turn for the user's own messages only, and never by the user's own r
   server('message:delivered', { chat_id: 3, id: 5 })
   server('message:delivered', { chat_id: 3, id: 9, upto: 7 })
   expect(ticks()).toBe('d-d-')
-  server('chat:read', { chat_id: 3, user_id: REZA, message_id: 7, after: 5 })
-  expect(ticks(), 'who came later has read what came later').toBe('d-r-')
   server('chat:read', { chat_id: 3, user_id: REZA, message_id: 7 })
   expect([ticks(), S.chats[0]!.last_message.delivered]).toEqual(['r-r-', undefined])
   server('chat:read', { chat_id: 3, user_id: REZA, message_id: 9 })

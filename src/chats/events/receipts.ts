@@ -8,28 +8,29 @@ import { app } from '../../core/app'
 import { renderNav } from '../../core/frame/dock'
 import { S } from '../../core/state'
 
-/** Marks the user's own messages behind `after` and up to `upto`, in their chat and in its row of the list. */
-function mark(chatId: number, after: number, upto: number, fields: Pick<Message, 'delivered' | 'read'>): void {
-  const changes = ({ id, sender_id, read, delivered }: Message): boolean =>
-    sender_id === S.me?.id && id > after && id <= upto && !(fields.read ? read : delivered)
+/** Marks the user's own messages, in their chat and in its row of the list. */
+function mark(
+  chatId: number,
+  reached: (message: Message) => boolean,
+  fields: Pick<Message, 'delivered' | 'read'>,
+): void {
+  const changes = (message: Message): boolean =>
+    message.sender_id === S.me?.id &&
+    message.id > 0 &&
+    reached(message) &&
+    !(fields.read ? message.read : message.delivered)
   void app.changed(chatId, message => (changes(message) ? { ...message, ...fields } : message))
 }
 
-interface Reached {
-  chat_id: number
-  /** The newest message when this member came: what was there before hasn't reached them. */
-  after?: number
-}
-
-export function delivered({ id, chat_id, upto, after = 0 }: Reached & { id: number; upto?: number }): void {
-  mark(chat_id, upto ? after : id - 1, upto ?? id, { delivered: 1 })
+export function delivered({ id, chat_id, upto }: { id: number; chat_id: number; upto?: number }): void {
+  mark(chat_id, message => (upto ? message.id <= upto : message.id === id), { delivered: 1 })
 }
 
 /** Any other member's reading counts, in a group too. */
-export function read({ chat_id, after = 0, ...by }: Reached & { user_id: number; message_id: number }): void {
-  if (by.user_id === S.me?.id) return
-  mark(chat_id, after, by.message_id, { read: 1, delivered: 1 })
-  app.secretRead(chat_id, by.message_id, false)
+export function read({ chat_id, user_id, message_id }: { chat_id: number; user_id: number; message_id: number }): void {
+  if (user_id === S.me?.id) return
+  mark(chat_id, message => message.id <= message_id, { read: 1, delivered: 1 })
+  app.secretRead(chat_id, message_id, false)
 }
 
 export function readElsewhere({ chat_id, message_id }: { chat_id: number; message_id?: number }): void {
