@@ -8,7 +8,7 @@ import { S } from '../core/state'
 import { isHasty } from '../core/ui/double-taps'
 import { toast } from '../core/ui/toast'
 import { clearEdit, clearReply, setReply } from './bars'
-import { comeBack, draftKeyOf, draftOf, keepRewritten, letGo, rewritten } from './drafts'
+import { comeBack, draftKeyOf, keepRewritten, letGo, rewritten } from './drafts'
 import { composerOf, redraw, type Composer } from './field'
 import { mentionClose } from './mentions'
 
@@ -78,13 +78,7 @@ async function settle(
   if (queued !== false) return app.patchChat(chat.id)
   app.removeMsgNode(id)
 
-  const open = S.editMsg ? undefined : composerOf(chat.id)
-  const words = comeBack(draftKey, text, open ? open.field.value : draftOf(draftKey))
-  app.patchChat(chat.id)
-  if (!open) return
-  open.field.value = words
-  redraw(open)
-  if (answered && !S.replyTo) setReply(answered)
+  if (comeBack(chat.id, text) && answered && !S.replyTo) setReply(answered)
 }
 
 /** Edits on their way to the server, by message. */

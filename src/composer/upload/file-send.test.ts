@@ -385,11 +385,12 @@ test('an album goes up one by one in its order, one of it is taken back, and its
   await soon(() => expect(page.app.e2eeSendTyped).toHaveBeenCalledWith(group, 'text', 'سفر', expect.anything()))
 })
 
-test.each<[what: string, takenBack: number[], sent: string[], draft: string]>([
+test.each<[what: string, takenBack: number[], sent: string[], draft: string, full?: boolean]>([
   ['its last file: they go on with the other', [1], ['سفر'], ''],
   ['all of it: they come back into the field', [0, 1], [], 'سفر'],
   ['all of it, the last file first', [1, 0], [], 'سفر'],
-])('an album’s words, when their writer takes back %s', async (_, takenBack, sent, draft) => {
+  ['all of it on a full phone', [0, 1], [], 'سفر', true],
+])('an album’s words, when their writer takes back %s', async (_, takenBack, sent, draft, full) => {
   localStorage.clear()
   const page = await openPage()
   let finish = (): void => {
@@ -404,13 +405,15 @@ test.each<[what: string, takenBack: number[], sent: string[], draft: string]>([
   const files = ['a', 'b'].map((name, at) => page.send(letter(name), {}, { album: -1, ...(at && { caption: 'سفر' }) }))
   await soon(() => expect(page.S.messages).toHaveLength(3))
   await soon(() => expect(upload).toHaveBeenCalled())
+  const [{ deviceMemory }, { draftOf }] = await Promise.all([import('../../core/device'), import('../drafts')])
+  if (full) vi.spyOn(deviceMemory, 'set').mockReturnValue(false)
   const uploads = [...page.uploads._uploads.values()]
   for (const at of takenBack) uploads[at]!.cancel!()
   finish()
   await Promise.all(files)
   await soon(() => expect(held.size).toBe(0))
   expect(vi.mocked(page.app.e2eeSendTyped).mock.calls.map(([, , words]) => words)).toEqual(sent)
-  expect([localStorage.getItem('draft:7:3') ?? '', page.S.messages.map(({ text }) => text)]).toEqual([draft, sent])
+  expect([draftOf('draft:7:3'), page.S.messages.map(({ text }) => text)]).toEqual([draft, sent])
 })
 
 test('words taken back while their album still goes up stay here', async () => {

@@ -8,7 +8,7 @@ import { isPersian } from '../../core/text'
 import { dropUrl } from '../../core/ui/file-address'
 import { toast } from '../../core/ui/toast'
 import { wordsOfWait } from '../../core/why-waiting'
-import { addToDraft } from '../add-to-draft'
+import { comeBack } from '../drafts'
 import { bubbleOf, kindOf, newJob, showAtEnd, type SendOptions } from './file-bubble'
 import { checkReadable, openPayload, sealedPayload, type SealedFile } from './file-payload'
 import { downscaleImage, makeThumb } from '../attach/image-work'
@@ -427,7 +427,7 @@ function leaveWords({ job }: Send): void {
   }
   const shown = S.messages.find(({ cid }) => cid === caption.cid)
   if (shown) app.removeMsgNode(shown.id)
-  if (!refused) addToDraft(chatId, caption.text)
+  if (!refused) comeBack(chatId, caption.text)
 }
 
 /** Nothing is left to do for this file. */
