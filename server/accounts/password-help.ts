@@ -63,10 +63,10 @@ api.post('/password/help', async c => {
     push: maybe(fields({ web: waking })),
   })
   attempt({ [`help:${addressOf(c)}`]: 20 }, 60)
-  // Asked for again, because the answer got lost. What was corrected since then holds.
+  // Asked for again, because the answer got lost or staff take long. What was corrected since then holds.
   const before = given.ticket_hash && requests().find(({ ticket_hash }) => ticket_hash === given.ticket_hash)
   if (before) {
-    if (before.status === 'open') Object.assign(before, { phone: given.phone, note: given.note })
+    if (before.status === 'open') Object.assign(before, { phone: given.phone, note: given.note, at: seconds() })
     return done(c)
   }
   askHelp({ ...given, web: push?.web })

@@ -96,9 +96,11 @@ test('an approved request reaches the phone that asked, restores the account wit
     (await post<Record<string, string>>('/password/help/status', { ticket })).body
   expect(await state()).toEqual({ status: 'unknown' })
   expect((await post('/password/help', { ...asked, username: 'nobody' })).status).toBe(204)
-  // The second time because the first answer got lost.
-  for (let time = 0; time < 2; time++)
+  // The second time because nobody has answered for a week.
+  for (let time = 0; time < 2; time++) {
     expect((await post('/password/help', { ...asked, username: 'helped', dev_pub, ticket_hash })).status).toBe(204)
+    await post('/_control/clock', { ms: 8 * 86_400_000 })
+  }
   expect((await post('/_control/password-help', { username: 'nobody', approve: true })).status).toBe(404)
   expect((await post('/_control/password-help', { username: 'helped', approve: true })).body).toMatchObject({
     delivered: true,

@@ -20,9 +20,9 @@ export interface AskingDevice {
 /** Makes and keeps a ticket; null where the phone can't, and then the code comes by other means. */
 export async function pwHelpNewDevice(username: string): Promise<AskingDevice | null> {
   try {
-    // A request that got no answer may wait there already: asked again it is the same one.
+    // One for this account may wait there already: asked again it is the same one, and its yes still opens here.
     const kept = pwHelpPending()
-    const same = kept?.unsure && kept.username === username
+    const same = kept?.username.toLowerCase() === username.toLowerCase()
     const { ticket, priv } = same ? kept : { ticket: _hex(randomBytes(32)), priv: (await mintIdentity()).jwk }
     const dev_pub = await publicHalf(priv)
     const ticket_hash = _hex(new Uint8Array(await crypto.subtle.digest('SHA-256', utf8(ticket))))

@@ -3,6 +3,7 @@ import { $, $$ } from '../../core/dom'
 import { NUDGE } from '../../core/frame/startup-cards'
 import { html, type Markup } from '../../core/markup'
 import { ApiError } from '../../core/net/api'
+import { saidNo } from '../../core/net/purchases'
 import { foldDigits } from '../../core/text'
 import { icon, I } from '../../core/ui/icons'
 import { closeSheet, sheet } from '../../core/ui/sheet'
@@ -11,6 +12,7 @@ import { freshKeySheet, unlockSheet } from '../keys/unlock-sheet'
 import { cleanUsername } from '../sign-in/login-proof'
 import { passwordField } from '../sign-in/password-field'
 import { recoveryCodeSheet } from './code-sheet'
+import { pwHelpForget } from './help-ticket'
 import { Recovery, type Recovered } from './recover'
 import type { Fields, Way } from './recovery-screen'
 
@@ -61,10 +63,16 @@ export function codeWay(): Way {
 
 /** The code has come to this phone, so nobody has to type it. */
 export function deliveredWay(code: string, username: string): Way {
+  const send = sender()
   return {
     tab: '',
     button: () => 'ثبتِ رمز و ورود ✨',
-    send: sender(),
+    send: fields =>
+      send(fields).catch(failure => {
+        // Spent elsewhere, or replaced: its request would lead back here for ever.
+        if (saidNo(failure) && !(failure as ApiError).need2fa) pwHelpForget()
+        throw failure
+      }),
     fields: () => html`
       <div class="rc-approved">
         <span class="empty-art" style="--tone: var(--success); --tone-soft: var(--success-soft)">${I.check}</span>

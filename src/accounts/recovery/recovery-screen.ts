@@ -57,7 +57,7 @@ export function renderAuth(_screen: 'forgot', { tab = 'help', code, username = '
   const name = username || ($<HTMLInputElement>('#a3_user')?.value ?? '')
   const ways: Record<string, Way> = code
     ? { code: deliveredWay(code, username) }
-    : { help: helpWay, code: codeWay(), ...(S.otpEnabled && { sms: smsWay }) }
+    : { help: helpWay(), code: codeWay(), ...(S.otpEnabled && { sms: smsWay }) }
   let open = code ? 'code' : tab
 
   const before = $$('.auth-overlay')

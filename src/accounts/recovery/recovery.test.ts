@@ -196,6 +196,53 @@ test.each([
   expect([vi.mocked(app.renderAuth).mock.calls.length > 0, !!pwHelpPending()]).toEqual([led, led])
 })
 
+test.each(['looks at the form again', 'sends it again'])(
+  'whoever waits for staff and %s gets in with their yes',
+  async how => {
+    const asked = fakeServer({
+      '/password/help': {},
+      '/password/help/status': () =>
+        asked.at(-1)!.body.ticket === first.ticket ? { status: 'done', box, username: 'sara' } : { status: 'open' },
+    })
+    await askForHelp('sara', '0912', '')
+    const first = pwHelpPending()!
+    const box = await sealedFor(first.priv)
+    renderAuth('forgot')
+    expect($('.recovery [data-asking]')!.hidden).toBe(true)
+    $('.recovery [data-anew]')!.click()
+    expect($('.recovery [data-asking]')!.hidden).toBe(false)
+    if (how.startsWith('sends')) {
+      $<HTMLInputElement>('#rh_user')!.value = 'Sara'
+      $<HTMLInputElement>('#rh_phone')!.value = '0912'
+      $('.recovery [data-send]')!.click()
+      await vi.waitFor(() => expect($('.recovery [data-asking]')!.hidden).toBe(true))
+    }
+    $('.recovery')!.remove()
+    app.renderAuth = vi.fn()
+    expect(await pwHelpCheck()).toBe('done')
+    expect(app.renderAuth).toHaveBeenCalledWith('forgot', { code: 'ABCD', username: 'sara' })
+  },
+)
+
+test('a delivered code that the server refuses leads nobody back to it', async () => {
+  let answer: number | undefined
+  fakeServer({
+    '/password/help': {},
+    '/password/recover/begin': { salt: SALT },
+    '/password/recover/verify': () => answer,
+  })
+  await askForHelp('sara', '0912', '')
+  renderAuth('forgot', { code: 'ABCD', username: 'sara' })
+  for (const field of ['#rc_new', '#rc_again']) $<HTMLInputElement>(field)!.value = 'a new password'
+  const send = $<HTMLButtonElement>('.recovery [data-send]')!
+  for (answer of [undefined, 403]) {
+    send.click()
+    await vi.waitFor(() => expect(send.disabled).toBe(false), 9000)
+    expect(!!pwHelpPending()).toBe(!answer)
+  }
+  $('.recovery')!.remove()
+})
+
 test('who gets no answer about a new recovery code is told not to rely on the earlier one', async () => {
   const { jwk, pub } = await mintIdentity()
   Object.assign(S, { me: user, guest: false, _rc: { has: true, confirmed: true } })
