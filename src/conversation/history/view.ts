@@ -213,8 +213,11 @@ function expireNext({ chatId, held }: View): void {
     void learned(chatId, without(over.map(({ id }) => id)))
   }
   const next = ends.filter(isAlive).reduce((soonest, { expires_at }) => Math.min(soonest, expires_at!), Infinity)
-  const ms = (next - serverNow()) * 1000
-  if (next < Infinity) expiry = setTimeout(() => void redraw(), Math.min(Math.max(50, ms), LOOK_AGAIN_MS))
+  const wait = (): void => {
+    const ms = (next - serverNow()) * 1000
+    expiry = setTimeout(() => void (serverNow() < next ? wait() : redraw()), Math.min(Math.max(50, ms), LOOK_AGAIN_MS))
+  }
+  if (next < Infinity) wait()
 }
 
 /** Shows another page above. What the device has comes at once; false when the chat has no more. */
