@@ -3,7 +3,7 @@ import { belowMarkup, wireBelow } from './below-thread'
 import { showComposerBlocked } from './composer-row'
 import { ask } from './history/device'
 import { catchUp } from './history/catch-up'
-import { gapBeforeUnread, gapsShown } from './history/shown'
+import { gapBeforeUnread, gapsShown, isPlaceKnown } from './history/shown'
 import { leaveChatView, showChat } from './history/view'
 import { headMarkup, titleOf, updateChatStatus, wireHead } from './header'
 import { syncJumpButton } from './jump-button'
@@ -275,8 +275,10 @@ function offerMention({ id }: Chat, openedAt?: number): void {
   if (mention < 0 || mention === openedAt) return
   button.hidden = false
   button.onclick = () => {
-    button.hidden = true
-    void jumpToMsg(mention)
+    // Nothing else leads there when the line breaks on the way.
+    void jumpToMsg(mention).then(() => {
+      button.hidden = isPlaceKnown(mention)
+    })
   }
 }
 

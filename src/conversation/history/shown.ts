@@ -25,6 +25,9 @@ export function show(next: View | undefined): void {
   view = next
 }
 
+/** Whether the open chat's message is here, or known to be gone. */
+export const isPlaceKnown = (id: number): boolean => !!rangeAt(view?.held.thread.whole ?? [], id)
+
 /** What the user has deleted here. The history keeps it until the server tells that it is gone, but nobody sees it. */
 export const deleting = new Set<number>()
 
