@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { api } from '../../core/net/api'
-import { saveLinks, type Service, type ServiceLive } from '../records'
-import { connectLinks } from './connect-links'
+import { ck, offPut } from '../../core/net/offline'
+import { savedLinks, saveLinks, type Service, type ServiceLive } from '../records'
+import { connectLinks, keepLinks } from './connect-links'
 
 vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
 
@@ -40,3 +41,13 @@ test.each<[string, Partial<Service>, Partial<ServiceLive>, string]>([
     await expect(connectLinks(1)).rejects.toThrow(words)
   },
 )
+
+test.each([
+  ['this morning', 8, 'vless://kept'],
+  ['days ago', 50, 'vless://a'],
+])('links that were read %s: what lies here for a shutdown is no older than a day', async (_, hours, link) => {
+  await offPut('kv', ck('svc/1'), { v: { sub_url: null, links: ['vless://kept'] }, at: Date.now() - hours * 3_600_000 })
+  vi.mocked(api).mockResolvedValue({ service, live })
+  await keepLinks([service])
+  await vi.waitFor(async () => expect((await savedLinks(1))!.links).toEqual([link]))
+})

@@ -2,7 +2,15 @@
 import { app } from '../../core/app'
 import { Explained, wordsOf } from '../../core/failures'
 import { works } from './situation'
-import { isGone, readService, savedLinks, type Service, type ServiceAnswer, type ServiceLinks } from '../records'
+import {
+  isGone,
+  linksCopy,
+  readService,
+  savedLinks,
+  type Service,
+  type ServiceAnswer,
+  type ServiceLinks,
+} from '../records'
 
 const GONE = 'این سرویس دیگر کار نمی‌کند'
 /** Why nothing connects with a service; one that was paid back or deleted can't be renewed. */
@@ -56,11 +64,14 @@ export async function connectLinks(id: number): Promise<ServiceLinks> {
 
 /** Resellers own hundreds, and each costs a question to its VPN panel. */
 const FEW = 5
+/** Servers move and links are changed: an older copy may lead nowhere by the time it is needed. */
+const OLD_MS = 86_400_000
 
 /** Brings the newest services' links to this device: once a shutdown has begun nobody can ask for them. */
 export async function keepLinks(services: readonly Service[]): Promise<void> {
   for (const { id } of services.filter(works).slice(0, FEW)) {
-    if (!(await savedLinks(id)))
+    const copy = await linksCopy(id)
+    if (!copy?.v.links?.length || Date.now() - copy.at > OLD_MS)
       await readService(id).catch(() => {
         /* the next look at the home tries again */
       })

@@ -11,7 +11,7 @@ import { readPurchases } from '../../core/net/purchases'
 import { GUEST_ME, S } from '../../core/state'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { clearPendingRenew, getPendingRenew, offerPendingRenew, setPendingRenew } from './pending-renewal'
-import type { Plan, Service } from '../records'
+import { savedLinks, type Plan, type Service } from '../records'
 import { renewSheet } from './renew'
 import { remainingOf, renewalPrice, type Renewal } from './renewal-sums'
 import { play } from '../../../tests/helpers/others'
@@ -155,7 +155,7 @@ test.each([
       `)
     },
   ],
-])('a renewal that lands late says so, and %s', async (_, goesOn) => {
+])('a renewal that lands late says so, and %s', async (way, goesOn) => {
   S.me!.wallet_balance = 900_000
   Object.assign(S, { area: 'shop', tab: 'home' })
   let land!: (answer: unknown) => void
@@ -164,7 +164,7 @@ test.each([
       ? new Promise(resolve => {
           land = resolve
         })
-      : Promise.resolve({ plans: [plan(1, 'regular', 125_000)], balance: 900_000 }),
+      : Promise.resolve({ plans: [plan(1, 'regular', 125_000)], balance: 900_000, live: { links: [way] } }),
   )
   await renewSheet(4, 'regular', renewal({}).service)
   $('[data-pay]')!.click()
@@ -175,6 +175,7 @@ test.each([
   land({ duplicate: false })
   await vi.waitFor(() => expect($('.toast')?.textContent).toBe('سرویس تمدید شد'))
   expect([S.tab, $('.sheet')]).toEqual(there)
+  await vi.waitFor(async () => expect((await savedLinks(4))?.links, 'for a shutdown').toEqual([way]))
   S.area = 'shop'
 })
 

@@ -26,7 +26,7 @@ import {
 import { noteRenewal } from './renewed'
 import { plansToSwitch, remainingOf, renewalPrice, type Renewal } from './renewal-sums'
 import { staying } from '../../core/staying'
-import { forgetUsage } from './usage'
+import { fillConfigRing, forgetUsage } from './usage'
 
 function renewalOf(service: Service, kind: ServiceKind, catalog: StoreCatalog): Renewal {
   const { gb, days } = service.plan ?? service
@@ -128,6 +128,8 @@ function till(
       // Among the ended ones its owner would look for it in vain.
       if (S.cfgFilter === 'expired') S.cfgFilter = 'active'
       leadTo('myconfigs')
+      // Another plan may have other links, and a shutdown may begin before anybody looks.
+      void fillConfigRing(id)
     },
     onShort: price => setPendingRenew({ id, type: kind, price, choice: choice().request }),
   }
