@@ -306,6 +306,8 @@ test('the sheet says why nothing opened, once for a double tap, and closes when 
   send('wrong')
   send('wrong')
   await vi.waitFor(() => expect($('.sheet .form-error')!.textContent).toBe('باز نشد — رمز را بررسی کن'))
+  // It may be the right one of today.
+  expect($('.sheet')!.textContent).toContain('پیام‌هایت با رمزِ قبلی باز می‌شوند')
   expect(events(asked)).toEqual([{ kind: 'unlock_failed' }])
   send(password.typed[1]!)
   await vi.waitFor(() => expect($('.sheet')).toBeNull())
