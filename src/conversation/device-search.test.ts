@@ -22,7 +22,7 @@ beforeEach(() => {
   })
   vi.stubGlobal('fetch', async (address: string) => {
     asked.push(address)
-    const before = Number(new URL(address, 'http://vesk').searchParams.get('before'))
+    const before = Number(new URL(address, 'http://vesk').searchParams.get('before')) || Infinity
     return Response.json({ messages: history.filter(({ id }) => id < before).slice(-50) })
   })
 })
@@ -67,4 +67,12 @@ test('it goes on until it finds something or its user ends it, and then from whe
   expect([ended, search.seen.size, search.done]).toEqual([[], 450, false])
   expect(ids(await deviceSearchPages(S.activeChat, 'کتاب', search, 1))).toEqual([1])
   expect([search.seen.size, asked.length]).toEqual([700, 14])
+})
+
+test('while the chat is still catching up the end that it lacks is searched too', async () => {
+  S.activeChat = { ...S.activeChat!, id: 8 }
+  S.socket = { connected: true } as typeof S.socket
+  await learned(8, { from: 0, to: 80, list: history.slice(0, 80) })
+  expect(ids(await deviceSearchPages(S.activeChat, 'کتاب', newDeviceSearch()))).toEqual([1, 41, 81])
+  expect(asked).toHaveLength(1)
 })
