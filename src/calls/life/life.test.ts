@@ -481,7 +481,19 @@ test('the link comes back', async () => {
   expect(names().slice(-2)).toEqual(['call:resume', 'call:accept'])
 })
 
-test('who came back while our own link was down is waited for no more', async () => {
+const mina = { id: 3, name: 'مینا' }
+const cutOff = (...members: object[]): void => {
+  linkLost()
+  linkBack()
+  expect(Call.note?.text).toContain('رضا')
+  answer('call:resume', { room: 'r1', members, ringing: [] })
+}
+test.each<[string, () => void]>([
+  ['came back while our own link was down', () => cutOff(reza)],
+  ['left while our own link was down', () => cutOff(mina)],
+  ['came back to a group', () => hearCall('member-back', { room: 'r1', user: 2 } as object)],
+  ['left a group', () => hearCall('member-left', { room: 'r1', user: 2 } as object)],
+])('who was away and %s is waited for no more', async (_, happens) => {
   join({
     setCallNote: text => {
       Call.note = text ? { text } : null
@@ -491,10 +503,8 @@ test('who came back while our own link was down is waited for no more', async ()
   accepted()
   steps.markConnected()
   hearCall('member-away', { room: 'r1', user: 2 } as object)
-  linkLost()
-  linkBack()
-  expect(Call.note?.text).toContain('رضا')
-  answer('call:resume', { room: 'r1', members: [reza], ringing: [] })
+  hearCall('member-joined', { room: 'r1', user: mina } as object)
+  happens()
   expect(Call.note).toBeNull()
 })
 

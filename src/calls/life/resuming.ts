@@ -110,10 +110,10 @@ function reconcile({ members = [], ringing = [], video }: Resumed): void {
   // The word that we were taken in may have died with the old link.
   Call.invite = null
   const ids = new Set(members.map(({ id }) => Number(id)))
-  for (const peer of Call.peers.values()) if (!ids.has(peer.id)) steps.dropPeer(peer)
+  for (const peer of Call.peers.values()) if (!ids.has(peer.id)) letGo(peer)
   for (const member of members) takeIn(member, member.gcall ?? Call.peers.get(Number(member.id))?.modern ?? true)
   // The news that somebody is back was lost with our old link: the note about their absence goes.
-  for (const peer of Call.peers.values()) if (!peer.away && Call.note?.text === awayNote(peer)) steps.setCallNote('')
+  for (const peer of Call.peers.values()) if (!peer.away) waitNoMore(peer)
   steps.reportMedia()
   // The other side has answered while our link was down.
   if (Call.caller && !Call.t0 && Call.ringTimer && members.length) {
@@ -132,6 +132,16 @@ function reconcile({ members = [], ringing = [], video }: Resumed): void {
 
 const awayNote = ({ info }: CallPeer): string => `اتصالِ ${nameOf(info)} قطع شد — منتظرِ برگشت…`
 
+function waitNoMore(peer: CallPeer): void {
+  if (Call.note?.text === awayNote(peer)) steps.setCallNote('')
+}
+
+/** They have left the call for good. */
+export function letGo(peer: CallPeer): void {
+  steps.dropPeer(peer)
+  waitNoMore(peer)
+}
+
 export function memberAway({ user }: { user: number }): void {
   const peer = Call.peers.get(Number(user))
   if (!peer) return
@@ -145,7 +155,7 @@ export function memberBack({ user }: { user: number }): void {
   if (!peer) return
   peer.away = false
   steps.updateTile(peer)
-  if (!isGroupCall()) steps.setCallNote('')
+  waitNoMore(peer)
   steps.kickPeer(peer)
   // They have missed what our microphone and camera did meanwhile, so it is told again.
   sendCallState()
