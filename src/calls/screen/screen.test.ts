@@ -112,18 +112,22 @@ test('a group that rings says who is in it, the caller last; when all have left,
   ])
 })
 
-test('a ring interrupts what plays, and is seen though a film fills the screen', () => {
-  const notes = (app.stopOtherNotes = vi.fn())
-  const onIphone = vi.fn()
-  const film = Object.assign(document.createElement('video'), { pause: vi.fn(), webkitExitFullscreen: onIphone })
-  document.body.append(Object.assign(document.createElement('div'), { id: 'lightbox' }))
-  $('#lightbox')!.append(film)
-  const exitFullscreen = vi.fn(async () => Object.assign(document, { fullscreenElement: null }))
-  Object.assign(document, { fullscreenElement: film, exitFullscreen })
-  Object.assign(Call, { peer: 2, peerInfo: reza })
-  steps.renderCallUI('incoming')
-  expect([notes, film.pause, exitFullscreen, onIphone].map(one => one.mock.calls.length)).toEqual([1, 1, 1, 1])
-})
+test.each([{ id: 'lightbox' }, { className: 'one-time' }])(
+  'a ring interrupts what plays in %o, and is seen though a film fills the screen',
+  place => {
+    const notes = (app.stopOtherNotes = vi.fn())
+    const onIphone = vi.fn()
+    const film = Object.assign(document.createElement('video'), { pause: vi.fn(), webkitExitFullscreen: onIphone })
+    const viewer = document.body.appendChild(document.createElement('div'))
+    Object.assign(viewer, place)
+    viewer.append(film)
+    const exitFullscreen = vi.fn(async () => Object.assign(document, { fullscreenElement: null }))
+    Object.assign(document, { fullscreenElement: film, exitFullscreen })
+    Object.assign(Call, { peer: 2, peerInfo: reza })
+    steps.renderCallUI('incoming')
+    expect([notes, film.pause, exitFullscreen, onIphone].map(one => one.mock.calls.length)).toEqual([1, 1, 1, 1])
+  },
+)
 
 test('what plays moves into the group and back, nobody hears their own microphone, and the focused button stays focused', () => {
   Object.assign(Call, people(peer(reza)), { video: true, t0: 1, local: stream(track('audio'), track('video')) })

@@ -59,6 +59,26 @@ test('when its seconds are over it is gone', async () => {
   expect([open(), S.messages]).toEqual([0, []])
 })
 
+test('a film waits behind a call, also one that came before it began, and goes on after it', async () => {
+  const films = vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue()
+  vi.spyOn(HTMLMediaElement.prototype, 'paused', 'get').mockReturnValue(true)
+  announce({ layers: [{ place: 'call', ...overlay('#callUI') }] })
+  const call = Object.assign(document.createElement('div'), { id: 'callUI' })
+  openChatWith(photo(1, { type: 'video', view_ttl: -1, ...sealed }))
+  answer = () => {
+    document.body.append(call)
+    return Response.json({ ttl: -1 })
+  }
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'setTimeout'] })
+  const opening = openOneTime(1)
+  await vi.advanceTimersByTimeAsync(10_000)
+  await opening
+  expect([open(), films.mock.calls.length]).toEqual([1, 0])
+  call.remove()
+  vi.advanceTimersByTime(1000)
+  expect(films).toHaveBeenCalledOnce()
+})
+
 test.each<[string, () => void, string | undefined]>([
   [
     'the own one',

@@ -137,6 +137,7 @@ function view(id: number, media: HTMLElement, seconds: number, release: () => vo
   const chip = $('.one-time-left', layer)!
   const here: OneTimeView = { id, layer }
   const ended = new AbortController()
+  const film = media instanceof HTMLVideoElement ? media : undefined
 
   const close = (): void => {
     if (app._otOpen !== here) return
@@ -145,7 +146,7 @@ function view(id: number, media: HTMLElement, seconds: number, release: () => vo
     clearInterval(clock)
     app.syncSecureFlag()
     delete page.__veskShot
-    if (media instanceof HTMLVideoElement) media.pause()
+    film?.pause()
     layer.classList.add('leaving')
     setTimeout(() => {
       layer.remove()
@@ -160,14 +161,18 @@ function view(id: number, media: HTMLElement, seconds: number, release: () => vo
   const paint = (): void => {
     chip.textContent = seconds ? faNum(left) : '۱×'
   }
-  const clock = seconds
-    ? setInterval(() => {
-        if (outOfSight('cover')) return
-        left--
-        paint()
-        if (left <= 0) close()
-      }, 1000)
-    : undefined
+  /** A call stops the film, and it may have come before the film began. */
+  const goesOn = (): boolean => {
+    if (outOfSight('cover')) return false
+    if (film?.paused && !film.ended) play(film)
+    return true
+  }
+  const clock = setInterval(() => {
+    if (!goesOn() || !seconds) return
+    left--
+    paint()
+    if (left <= 0) close()
+  }, 1000)
   paint()
 
   $('#otX', layer)!.onclick = close
@@ -193,17 +198,19 @@ function view(id: number, media: HTMLElement, seconds: number, release: () => vo
   document.body.append(layer)
   app._otOpen = here
   holdFocus(layer, layer)
-  if (media instanceof HTMLVideoElement) play(media)
+  goesOn()
 }
 
-/** Where sound needs a tap of its own, the film begins without and a tap brings it. */
+/** Where sound needs a tap of its own, the film begins without and a tap brings it. On an iPhone that saves power nothing begins before that tap. */
 function play(player: HTMLVideoElement): void {
   player
     .play()
     .catch(() => {
       player.muted = true
       player.onclick = () => {
+        player.onclick = null
         player.muted = false
+        play(player)
       }
       return player.play()
     })
