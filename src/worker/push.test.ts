@@ -204,11 +204,13 @@ function screenWhere(tagsCount: boolean): () => unknown[] {
 
 const message = { ...general, message_id: 8 }
 const ring = { call: true, tag: 'ring-3', from_id: 3 }
+const missed = { call_end: 'missed', tag: 'ring-3', chat_id: 5 }
 test.each<[string, PushPayload, PushPayload, string]>([
   ['a message that is told twice', message, message, 'پیام تازه'],
   ['a deleted message', message, { over: 'deleted', chat_id: 5, message_id: 8 }, 'این پیام حذف شد'],
   ['a ring that was answered', ring, { call_end: 'taken', tag: 'ring-3' }, 'در دستگاهِ دیگری پاسخ داده شد'],
-  ['a ring that was missed', ring, { call_end: 'missed', tag: 'ring-3', chat_id: 5 }, '📞 تماس بی‌پاسخ'],
+  ['a ring that was missed', ring, missed, '📞 تماس بی‌پاسخ'],
+  ['a missed call that is told twice', missed, missed, '📞 تماس بی‌پاسخ'],
 ])('%s leaves one notice on every platform', async (_, first, then, body) => {
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   for (const tagsCount of [true, false]) {

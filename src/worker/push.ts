@@ -103,19 +103,20 @@ function showRing({ title, body, tag, from_id }: PushPayload): Promise<void> {
 
 async function endRing({ title, body, tag, chat_id }: PushPayload, how: string): Promise<void> {
   const ring = tag || 'call'
-  const rings = (await self.registration.getNotifications({ tag: ring })).filter(
-    ({ data }) => (data as Notice | null)?.call,
-  )
+  const shown = await self.registration.getNotifications({ tag: ring })
   if (how === 'missed') {
     // The same tag puts it in the ring's place, without a second sound.
     return notify(
       title || 'تماس بی‌پاسخ',
       { body: body || '📞 تماس بی‌پاسخ', tag: ring, timestamp: Date.now(), data: { chat_id } },
       [title],
-      rings,
+      shown,
     )
   }
-  await replace(rings, 'در دستگاهِ دیگری پاسخ داده شد')
+  await replace(
+    shown.filter(({ data }) => (data as Notice | null)?.call),
+    'در دستگاهِ دیگری پاسخ داده شد',
+  )
 }
 
 async function takeBack(push: PushPayload): Promise<void> {

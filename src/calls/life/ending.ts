@@ -4,11 +4,12 @@ import { lasted, stopTimers } from './clock'
 import { showCallEnded } from './closing-frame'
 import { dropQueuedDial } from './dialling'
 import { dropNote } from './killed'
+import { dmWith } from './private-chat'
 import { stopStream } from './stop-stream'
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { fmtDur } from '../../core/format'
-import { closeNotices } from '../../core/frame/system-notice'
+import { closeNotices, systemNotice, toldBySystem } from '../../core/frame/system-notice'
 import { Sound } from '../../core/sound/sound'
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
@@ -137,8 +138,16 @@ function cleanupCall(note = ''): void {
   steps.stopSpeakerWatch()
   stopStream(Call.local)
   for (const peer of Call.peers.values()) steps.dropPeer(peer)
-  const { peer } = Call
-  void closeNotices(({ from_id }) => from_id === peer)
+  const { peer, peerInfo, room, status } = Call
+  // Where pushes don't get through, only this page can tell of a missed call. The notice takes the ring's place.
+  if (status === 'incoming' && note && toldBySystem())
+    void systemNotice({
+      call_end: 'missed',
+      tag: room ? `ring-${room}` : undefined,
+      title: peerInfo?.name,
+      chat_id: dmWith(peer!)?.id,
+    })
+  else void closeNotices(({ from_id }) => from_id === peer)
   const focused = callHasFocus()
   const screen = $('#callUI')
   const inFront = steps.callFront() && !document.documentElement.classList.contains('in-pip')

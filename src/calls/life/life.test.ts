@@ -9,6 +9,7 @@ import type { SendPayload } from '../../accounts/types'
 import type { Chat } from '../../chats/types'
 import { app } from '../../core/app'
 import { html } from '../../core/markup'
+import type { PushPayload } from '../../core/pure/push-payload'
 import { S, type User } from '../../core/state'
 import { Sound } from '../../core/sound/sound'
 import { closeSheet, sheet } from '../../core/ui/sheet'
@@ -506,6 +507,35 @@ test.each<[string, () => void]>([
   hearCall('member-joined', { room: 'r1', user: mina } as object)
   happens()
   expect(Call.note).toBeNull()
+})
+
+test.each<[string, () => void, string[]]>([
+  ['missed', () => hearCall('ended', { room: 'r1' }), ['missed']],
+  ['taken on another device', () => hearCall('taken', { room: 'r1' }), []],
+])('nobody looks at this page, and a ring is %s', async (_, happens, told) => {
+  const worker = { postMessage: vi.fn<(said: { notice: PushPayload }) => void>() }
+  const close = vi.fn()
+  Object.defineProperty(navigator, 'serviceWorker', {
+    configurable: true,
+    value: {
+      getRegistration: async () => ({
+        active: worker,
+        getNotifications: async () => [{ data: { from_id: 2 }, close }],
+      }),
+    },
+  })
+  vi.stubGlobal('Notification', { permission: 'granted' })
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+  hearCall('incoming', { from: reza, room: 'r1' } as object)
+  happens()
+  await settled()
+  const [ring, ...ends] = worker.postMessage.mock.calls.map(([{ notice }]) => notice)
+  expect(ring).toMatchObject({ call: true, title: 'رضا' })
+  expect(ends.map(({ call_end }) => call_end)).toEqual(told)
+  for (const end of ends) expect(end).toMatchObject({ tag: ring!.tag, title: 'رضا', chat_id: chat.id })
+  // The worker puts the end in the ring's place; closing the ring as well could take both away.
+  expect(close).toHaveBeenCalledTimes(told.length ? 0 : 1)
+  Reflect.deleteProperty(navigator, 'serviceWorker')
 })
 
 test('a dial that waited for the link needs no resume, until the next link breaks', async () => {
