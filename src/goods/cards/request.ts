@@ -17,16 +17,16 @@ import type { ServiceCard } from '../types'
 import { cardHead, wireCardHead } from './card-parts'
 
 const EARLIER = ['سلام، درخواستِ «', 'سلام، خدمتی']
+/** Nobody has written behind it yet. */
+const BARE = /^[^:”]*(را دارم|[:”])\s*$/
 
-/** Takes the place of an earlier request's first line; what its writer added stays. */
+/** Takes the place of an earlier request; what its writer added stays. */
 export function withRequest(draft: string, request: string): string {
   if (!draft.trim()) return request
-  if (
-    draft.startsWith(request) ||
-    !EARLIER.some(line => draft.startsWith(line) || draft.startsWith(outside.words(line)))
-  )
+  if (draft.includes(request) || !EARLIER.some(line => draft.startsWith(line) || draft.startsWith(outside.words(line))))
     return draft
-  return [request, ...draft.split('\n').slice(1)].join('\n')
+  const [first = '', ...rest] = draft.split('\n')
+  return [request, ...(BARE.test(first) ? rest : [draft])].join('\n')
 }
 
 /** Without a card: for something that isn't on the shelf. */
