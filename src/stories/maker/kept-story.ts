@@ -62,7 +62,7 @@ export async function leftStory(): Promise<Prepared | undefined> {
   }
   if (!kept) return undefined
   // Without a path the file has never reached the server, so the story is still published however old it is: a cut may last for weeks.
-  if (!kept.v.path || serverNow() * 1000 - kept.at < EXPIRES_MS) return kept.v
-  forgetStory()
-  return undefined
+  // With one it may have been published, which nobody can see any more after a day: its author decides.
+  const unsure = kept.v.path && serverNow() * 1000 - kept.at >= EXPIRES_MS
+  return unsure ? { ...kept.v, refused: true } : kept.v
 }

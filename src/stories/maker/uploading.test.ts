@@ -137,14 +137,20 @@ async function openAgain(): Promise<typeof steps> {
   return next
 }
 
-test('a story that never arrived is still published after a cut of two days', async () => {
+test.each([
+  ['never arrived is still published', undefined, 1],
+  ['may have been published waits for its author', '/uploads/1', 0],
+])('after a cut of two days a story that %s', async (_, path, times) => {
   answers = ['published']
   await offPut('files', ck('story-up'), {
-    v: { type: 'image', file: picture, elements: [], audience: 'all' },
+    v: { type: 'image', file: picture, elements: [], audience: 'all', path },
     at: Date.now() - 2 * 86_400_000,
   })
-  await openAgain()
-  expect(published).toHaveLength(1)
+  const next = await openAgain()
+  expect([published.length, $('.story-name')!.textContent]).toEqual([times, times ? 'استوری شما' : 'ارسال نشد'])
+  const left = next.storyUp()
+  if (left) next.storyUpload(left.job, left.audience)
+  await vi.waitFor(() => expect([published.length, next.storyUp()]).toEqual([1, null]))
 })
 
 test('a story whose file was refused, for want of volume perhaps, doesn’t go by itself next month', async () => {
