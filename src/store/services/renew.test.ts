@@ -196,13 +196,16 @@ test('renewed meanwhile by itself or elsewhere: nothing is paid, and the sheet s
   expect(vi.mocked(api).mock.calls.map(([path]) => path)).not.toContain('/services/4/renew')
 })
 
-test('what a pause has moved its end on by is no renewal', async () => {
+test.each<[string, Partial<Service>, Partial<Service>]>([
+  ['a pause has moved its end on by', { status: 'disabled', expiry_at: now() + DAY }, { expiry_at: now() + 2 * DAY }],
+  ['the list doesn’t know yet to be used up', { expiry_at: now() + DAY, gb_left: 3 }, { gb_left: 4 }],
+])('what %s is no renewal', async (_, known, listed) => {
   S.me!.wallet_balance = 900_000
   Object.assign(S, { area: 'shop', tab: 'home' })
-  const row: Service = { ...renewal({}).service, status: 'disabled', expiry_at: now() + DAY }
+  const row: Service = { ...renewal({}).service, ...known }
   vi.mocked(api).mockImplementation(async path =>
     path === '/services'
-      ? { services: [{ ...row, expiry_at: now() + 2 * DAY }] }
+      ? { services: [{ ...row, ...listed }] }
       : { plans: [plan(1, 'regular', 125_000)], balance: 900_000 },
   )
   vi.mocked(api).mockClear()

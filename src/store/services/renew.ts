@@ -104,11 +104,13 @@ function till(
       ])
       renewal.catalog = catalog
       const now = services?.find(one => one.id === id)
+      const hasMore = !!now && now.gb_left! > service.gb_left!
       isOther =
         !!now &&
-        // Without an end, or while a pause moves it on, only the volume tells.
-        ((now.status !== 'disabled' && Math.abs((now.expiry_at ?? 0) - (service.expiry_at ?? 0)) > HOUR) ||
-          now.gb_left! > service.gb_left!)
+        // Without an end, or while a pause moves it on, only the volume tells. Otherwise a list may just be behind on what was used.
+        (now.status === 'disabled'
+          ? hasMore
+          : Math.abs((now.expiry_at ?? 0) - (service.expiry_at ?? 0)) > HOUR || (!now.expiry_at && hasMore))
       if (!isOther) return
       Object.assign(renewal, renewalOf(now!, now!.service_type ?? kind, catalog))
       throw new Explained('این سرویس در این میان تمدید شده — ببین چقدر داری')
