@@ -50,6 +50,7 @@ test.each([
     bought.push(chosen)
     return {}
   })
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(1e6)
   buySheet(card(), 'US')
   const pay = $<HTMLButtonElement>('[data-pay]')!
   pay.click()
@@ -58,10 +59,9 @@ test.each([
   // The second tap of somebody who hasn't read that yet.
   pay.click()
   expect(pay.disabled).toBe(false)
-  await new Promise(resolve => {
-    setTimeout(resolve, 400)
-  })
   expect(bought).toEqual([])
+  clock.mockReturnValue(1e6 + 1000)
   pay.click()
   await vi.waitFor(() => expect(bought).toEqual(['UK']))
+  clock.mockRestore()
 })
