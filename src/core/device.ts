@@ -50,7 +50,7 @@ export const deviceMemory: Memory = guarded(() => localStorage, keepLatest)
  */
 type Latest = Record<string, { value: string | null; at: number }>
 const MATTERS =
-  /^(draft:|typed:|queued:|chosen:|asked:|buys:|sealed:|e2ee_|lock|logout_pending|pending_renew|pw_help|push_off|pro_st:|referral$|pendingInvite$|rc_after_signup$|theme$|msgFontSize$|sounds$|vesk_(tok|accounts|svc|svc_runs|split_ir)$)/
+  /^(draft:|typed:|queued:|chosen:|asked:|buys:|sealed:|e2ee_|lock|logout_pending|leaving$|pending_renew|pw_help|push_off|pro_st:|referral$|pendingInvite$|rc_after_signup$|theme$|msgFontSize$|sounds$|vesk_(tok|accounts|svc|svc_runs|split_ir)$)/
 const WRITTEN_MS = 600_000
 /** The time of the latest change, among the small values themselves: it tells whether they lag behind the database. */
 const LATEST = 'latest'
