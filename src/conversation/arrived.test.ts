@@ -402,7 +402,8 @@ test('what was read and has destroyed itself without a network, while the phone 
   const HOURS = 21_600
   const now = Date.now() / 1000
   learnClock(now)
-  offer({ deleteMessages })
+  const dropRewritten = vi.fn()
+  offer({ deleteMessages, dropRewritten })
   server = [inChat(theirs(2)), inChat(theirs(31, { expires_at: now + HOURS }))]
   await ask(chatId())
   await showChat(chatId())
@@ -411,6 +412,7 @@ test('what was read and has destroyed itself without a network, while the phone 
   // Its timers have stood still meanwhile.
   vi.useFakeTimers({ toFake: ['Date'], now: (now + HOURS) * 1000 })
   await vi.waitFor(() => expect(thread()).toBe('2'), 3000)
+  expect(dropRewritten).toHaveBeenCalledWith(31)
   link(true)
   // The server hears of the reading only now, and starts its clock anew.
   server = [server[0]!, { ...server[1]!, expires_at: now + HOURS + 60 }, inChat(theirs(32))]

@@ -191,7 +191,8 @@ let expiry: ReturnType<typeof setTimeout> | undefined
 const LOOK_AGAIN_MS = 1000
 
 /** A message that destroys itself goes on time, from the screen and from the device, without the server's word too. */
-function expireNext({ chatId, held }: View): void {
+function expireNext(mine: View): void {
+  const { chatId, held } = mine
   clearTimeout(expiry)
   if (!held.mortal) return
   const ends = held.thread.list.filter(({ expires_at }) => expires_at)
@@ -210,12 +211,15 @@ function expireNext({ chatId, held }: View): void {
         unheard.map(({ id }) => id),
         false,
       )
+    for (const { id } of over) app.dropRewritten(id)
     void learned(chatId, without(over.map(({ id }) => id)))
   }
   const next = ends.filter(isAlive).reduce((soonest, { expires_at }) => Math.min(soonest, expires_at!), Infinity)
   const wait = (): void => {
+    if (view !== mine) return
     const ms = (next - serverNow()) * 1000
-    expiry = setTimeout(() => void (serverNow() < next ? wait() : redraw()), Math.min(Math.max(50, ms), LOOK_AGAIN_MS))
+    if (ms > 0) expiry = setTimeout(wait, Math.min(ms, LOOK_AGAIN_MS))
+    else void redraw()
   }
   if (next < Infinity) wait()
 }
