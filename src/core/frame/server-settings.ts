@@ -81,7 +81,7 @@ async function correct(answer: Promise<AppConfig>): Promise<void> {
     if (!(reason instanceof ApiError)) console.error('[settings]', reason)
     setTimeout(readAgain, AGAIN_MS)
     // A guest has no link whose loss would have it looked for.
-    if (!NATIVE && !signedIn()) void findOther().then(offerAddress)
+    if (!NATIVE && !signedIn()) void findOther().then(found => offerAddress(S.bootOffline ? found : ''))
   } finally {
     reading = false
   }
