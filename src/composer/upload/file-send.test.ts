@@ -713,12 +713,11 @@ test('a picked file that nobody sent goes after a day; at a start that can’t r
   await upJobSave({ ...jobOfEarlier(Date.now()), file: undefined, bytes: records[0], refused: 'نشد' })
   const later = Date.now() + 2 * 86_400_000
   vi.spyOn(Date, 'now').mockImplementation(() => later)
-  const start = async (): Promise<boolean[]> => {
+  const start = async (): Promise<void> => {
     killApp()
     await (await openPage()).resume()
-    await new Promise(resolve => {
-      setTimeout(resolve, 100)
-    })
+  }
+  const left = async (): Promise<boolean[]> => {
     const { keptFile } = await import('./kept-files')
     return Promise.all(records.map(async id => !!(await keptFile(id))))
   }
@@ -730,9 +729,14 @@ test('a picked file that nobody sent goes after a day; at a start that can’t r
     if (asked[0] === 'kv') throw new DOMException('no answer', 'UnknownError')
     return transaction.apply(this, asked)
   })
-  expect(await start()).toEqual([true, true])
+  await start()
+  await new Promise(resolve => {
+    setTimeout(resolve, 100)
+  })
+  expect(await left()).toEqual([true, true])
   silent.mockRestore()
-  expect(await start()).toEqual([true, false])
+  await start()
+  await vi.waitFor(async () => expect(await left()).toEqual([true, false]))
 })
 
 test.each<[what: string, chatsAt: number, kept: boolean]>([
