@@ -1,7 +1,7 @@
 // Why a microphone or a camera didn't open, in words that help.
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
-import { gateSteps, IS_IOS } from '../../core/frame/platform'
+import { gateSteps, IS_IOS, isStandalone } from '../../core/frame/platform'
 import { html, type Markup } from '../../core/markup'
 import { NATIVE, shell, shellOffers } from '../../core/shell'
 import { S } from '../../core/state'
@@ -130,7 +130,12 @@ function wayToPermission(camera: boolean, name: string, opensItself: boolean): M
       again,
     ]
   }
+  const toSite = html`
+    ${location.host} را در مرورگر باز کن.
+  `
   return [
+    // The installed web app has no address bar.
+    ...(isStandalone() ? [toSite] : []),
     html`
       روی نشانِ 🔒 کنارِ نوارِ نشانی بزن.
     `,

@@ -61,6 +61,17 @@ test('a refusal shows the way through the browser; once allowed there, the gate 
   })
 })
 
+test('in the installed web app, which has no address bar, the way leads through the phone or its browser', async () => {
+  permission = 'denied'
+  vi.stubGlobal('matchMedia', (query: string) => ({ matches: query.includes('standalone') }))
+  await runNotifGate()
+  const [first, second] = gate()!.querySelectorAll('li')
+  expect([first!.textContent, second!.textContent]).toEqual([
+    expect.stringContaining('اطلاعاتِ برنامه'),
+    expect.stringContaining(`${location.host} را در مرورگر باز کن`),
+  ])
+})
+
 test('a worker that never gets ready does not hold the gate', async () => {
   await runNotifGate()
   Object.defineProperty(navigator, 'serviceWorker', { configurable: true, value: { ready: new Promise(() => {}) } })

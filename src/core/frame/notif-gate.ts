@@ -13,7 +13,7 @@ import { closeSheet, sheet } from '../ui/sheet'
 import { toast } from '../ui/toast'
 import { switchTab } from './dock'
 import './gates.css'
-import { gateSteps, IS_IOS } from './platform'
+import { gateSteps, IS_IOS, isStandalone } from './platform'
 import { rePush, syncInhousePush } from './push'
 
 /** "" when this platform can't tell. */
@@ -110,10 +110,17 @@ function permissionCard(name: string, blocked: boolean): Markup {
   `
 }
 
+/** The installed web app has no address bar. A phone has it among its apps, unless it is a mere shortcut; then, as on computers, the browser decides. */
+const INSTALLED = [
+  'روی گوشی آیکونِ اپ را نگه دار ← اطلاعاتِ برنامه ← اعلان‌ها را روشن کن.',
+  `اگر نبود، ${location.host} را در مرورگر باز کن ← نشانِ 🔒 کنارِ نوارِ نشانی ← اعلان‌ها را روی اجازه بگذار.`,
+]
+
 function wayToSettings(name: string): string[] {
   if (phoneDecides()) return [`صفحهٔ تنظیماتِ اعلان‌های ${name} باز می‌شود.`, '«اجازهٔ اعلان‌ها» را روشن کن.', 'به اپ برگرد.']
   if (IS_IOS)
     return ['تنظیماتِ آیفون را باز کن ← اعلان‌ها.', `${name} را پیدا کن و «اجازهٔ اعلان‌ها» را روشن کن.`, 'به اپ برگرد.']
+  if (isStandalone()) return [...INSTALLED, 'دکمهٔ پایین را بزن.']
   return ['روی نشانِ 🔒 کنارِ نوارِ نشانی بزن.', 'اعلان‌ها (Notifications) را روی اجازه بگذار.', 'دکمهٔ پایین را بزن.']
 }
 
@@ -175,18 +182,24 @@ function recheck(): void {
 
 /** How to allow notifications again once they were refused. */
 export function notifBlockedSheet(): void {
-  const way = NATIVE
-    ? 'تنظیمات گوشی ← برنامه‌ها ← Vesk ← اعلان‌ها ← روشن'
+  const ways = NATIVE
+    ? ['تنظیمات گوشی ← برنامه‌ها ← Vesk ← اعلان‌ها ← روشن']
     : IS_IOS
-      ? 'تنظیمات ← Safari (یا همین برنامه) ← اعلان‌ها ← اجازه دادن'
-      : 'روی نشانِ 🔒 کنارِ نوارِ آدرس بزن ← اعلان‌ها ← اجازه دادن'
+      ? ['تنظیمات ← Safari (یا همین برنامه) ← اعلان‌ها ← اجازه دادن']
+      : isStandalone()
+        ? INSTALLED
+        : ['روی نشانِ 🔒 کنارِ نوارِ آدرس بزن ← اعلان‌ها ← اجازه دادن']
   sheet(
     html`
       <h2>اجازهٔ اعلان بسته است</h2>
       <p>
         گوشی یا مرورگرت اجازه را رد کرده، و از داخلِ برنامه نمی‌شود بازش کرد — فقط خودت می‌توانی. یک‌بار این مسیر را برو:
       </p>
-      <p class="gate-path">${way}</p>
+      ${ways.map(
+        way => html`
+          <p class="gate-path">${way}</p>
+        `,
+      )}
       <p>بعدش از تنظیماتِ همین برنامه، کلیدِ «اعلان‌ها» را روشن کن.</p>
       <button class="button main wide" data-settings>رفتن به تنظیمات برنامه</button>
     `,
