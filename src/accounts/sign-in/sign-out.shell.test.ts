@@ -34,7 +34,9 @@ test('the login has left the phone before the server is asked, which still learn
 test('killed while the copies go, the phone no longer starts as this account', async () => {
   await offPut('kv', 'boot:config', { v: { me: { id: 1 } } })
   for (let n = 0; n < 50; n++) await offPut('kv', `u1:sealed:${n}`, 'words')
+  setAuthToken('login-1')
   const leaving = signOutHere()
+  expect([authToken(), deviceMemory.get('leaving')]).toEqual(['', '1'])
   while (await offGet('kv', 'u1:sealed:0')) {
     /* it takes its time */
   }

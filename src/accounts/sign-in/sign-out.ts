@@ -23,7 +23,9 @@ export async function signOutHere(): Promise<void> {
   const token = authToken()
   // Only the server can end the login behind a browser's cookie, and it may be out of reach.
   if (!NATIVE) deviceMemory.set(LOGOUT_PENDING, '1')
+  // Closed from here on, the app starts as nobody's, and takes the rest off the device.
   deviceMemory.set(LEAVING, String(uid))
+  clearAuthToken()
   S.socket?.disconnect()
   // A push service that can't be reached holds up nothing here.
   const pushGone = dropPush()
