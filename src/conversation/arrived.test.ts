@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { arrived, changed } from './arrived'
 import { catchUp, linkChanged, lookAtLatest } from './history/catch-up'
 import { deleteMessages } from './deletions'
-import { ask, confirmedByList, heldOf } from './history/device'
+import { ask, confirmedByList, heldOf, learned } from './history/device'
 import { openAll, showChat, showMessage, showOlder, tryAgainToOpen } from './history/view'
 import { markRead } from './read-receipts'
 import { differences } from './history/compare.fixture'
@@ -458,6 +458,18 @@ test('an older page that comes late takes away nothing of what a jump further up
   go()
   await older
   expect($('#msg-40')).not.toBeNull()
+})
+
+test('a long way up to a message is drawn bit by bit: the page answers meanwhile', async () => {
+  const list = Array.from({ length: 1000 }, (_, at) => inChat(theirs(at + 1)))
+  await learned(chatId(), { from: 0, to: 1000, list })
+  await showChat(chatId())
+  const seen: number[] = []
+  const looking = setInterval(() => seen.push(S.messages.length))
+  await showMessage(40)
+  clearInterval(looking)
+  expect($('#msg-40')).not.toBeNull()
+  expect(seen.filter(count => count > 50 && count < 900)).not.toEqual([])
 })
 
 test('looking for old messages says nothing of those that are yet to come', async () => {

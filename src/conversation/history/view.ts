@@ -17,6 +17,8 @@ let opening: object | undefined
 /** The opened words, by chat and message, beside the record that they come from. In memory only. */
 const opened = new Map<number, Map<number, { record: Message; message: Message }>>()
 const CHATS_IN_MEMORY = 20
+/** So many messages are drawn in one go. */
+const AT_ONCE = 300
 
 export interface Said {
   message: Message
@@ -269,7 +271,15 @@ export async function showMessage(id: number, andUnread = false): Promise<boolea
   if (!known() || (andUnread && gapBeforeUnread())) await ask(mine.chatId, { around: id })
   const from = known()
   if (view !== mine || !from) return false
-  mine.from = Math.min(mine.from, from)
-  await redraw()
-  return true
+  for (;;) {
+    const { list } = mine.held.thread
+    const next = list[placeOf(list, mine.from) - AT_ONCE]?.id ?? 0
+    mine.from = Math.min(mine.from, Math.max(from, next))
+    await redraw()
+    if (view !== mine || mine.from <= from) return true
+    // A cheap phone would stand still for seconds over a long way up.
+    await new Promise(resolve => {
+      setTimeout(resolve)
+    })
+  }
 }
