@@ -212,7 +212,7 @@ test('a short wallet, a purchase with a code, its service in the list, and all o
   await expect(page.locator('[data-balance]')).toHaveText('—')
   await service.getByRole('button', { name: 'alex_new' }).click()
   await expect(service).toContainText('📴 آفلاین')
-  await expect(service.getByRole('button', { name: 'کپی لینک اشتراک' })).toBeVisible()
+  await expect(service.getByRole('button', { name: 'کپی همهٔ کانفیگ‌ها' })).toBeVisible()
   await page.evaluate(() => vesk.switchTab('store'))
   await choose(page)
   await pay(page).click()
