@@ -144,6 +144,20 @@ async function openPage(): Promise<OpenPage> {
   }
 }
 
+/** The next upload goes on until this is called. */
+function holdUpload(): () => void {
+  let finish = (): void => {
+    /* not begun */
+  }
+  upload.mockImplementation(
+    () =>
+      new Promise(resolve => {
+        finish = () => resolve({ file_path: '/uploads/x' })
+      }),
+  )
+  return () => finish()
+}
+
 const namesOf = (payloads: SendPayload[]): string[] =>
   payloads.map(({ body }) => (JSON.parse(body!) as { name: string }).name)
 const soon = (assertion: () => void): Promise<void> => vi.waitFor(assertion, { timeout: 3000 })
@@ -305,15 +319,7 @@ test.each<[string, SendOutcome[]]>([
       { now: performance.now(), linked: true, files: await filesOnTheirWay(), texts: [], met: new Map() },
     )
   }
-  let finish = (): void => {
-    /* not begun */
-  }
-  upload.mockImplementation(
-    () =>
-      new Promise(resolve => {
-        finish = () => resolve({ file_path: '/uploads/x' })
-      }),
-  )
+  const finish = holdUpload()
   const sent = page.send(letter(), { type: 'voice' })
   await soon(() => expect(upload).toHaveBeenCalled())
   await page.app.outboxFlush()
@@ -393,15 +399,7 @@ test.each<[what: string, takenBack: number[], sent: string[], draft: string, ful
 ])('an album’s words, when their writer takes back %s', async (_, takenBack, sent, draft, full) => {
   localStorage.clear()
   const page = await openPage()
-  let finish = (): void => {
-    /* not begun */
-  }
-  upload.mockImplementation(
-    () =>
-      new Promise(resolve => {
-        finish = () => resolve({ file_path: '/uploads/x' })
-      }),
-  )
+  const finish = holdUpload()
   const files = ['a', 'b'].map((name, at) => page.send(letter(name), {}, { album: -1, ...(at && { caption: 'سفر' }) }))
   await soon(() => expect(page.S.messages).toHaveLength(3))
   await soon(() => expect(upload).toHaveBeenCalled())
@@ -418,15 +416,7 @@ test.each<[what: string, takenBack: number[], sent: string[], draft: string, ful
 
 test('words taken back while their album still goes up stay here', async () => {
   const page = await openPage()
-  let finish = (): void => {
-    /* not begun */
-  }
-  upload.mockImplementation(
-    () =>
-      new Promise(resolve => {
-        finish = () => resolve({ file_path: '/uploads/x' })
-      }),
-  )
+  const finish = holdUpload()
   const sent = page.send(letter(), {}, { album: -1, caption: 'سفر' })
   await soon(() => expect(upload).toHaveBeenCalled())
   const { cid } = page.S.messages.at(-1)!
