@@ -184,6 +184,16 @@ test('the other tabs count what waits too, and are searched also behind the newe
   expect($('#tuTabs')!.dataset.v).toBe('pending')
 })
 
+test('where the server can only list them, the newest are searched here', async () => {
+  server['/admin/topups?status=approved'] = server['/admin/topups?status=approved&q=%40user_9'] = {
+    topups: [topup(8), topup(9)],
+  }
+  await open([], 'approved')
+  await type('#tuFind', '@user_9')
+  await settle(400)
+  expect([card(8), !!card(9)]).toEqual([null, true])
+})
+
 test('automatic approval: an empty time is the usual one, the closed head says what holds, and what waits already is asked about', async () => {
   await open([])
   const auto = { on: true, min: 15, max: 0 }
