@@ -139,7 +139,7 @@ async function openAgain(): Promise<typeof steps> {
 
 test.each([
   ['never arrived is still published', undefined, 1],
-  ['may have been published waits for its author', '/uploads/1', 0],
+  ['may have been published waits for its author, and its files for another upload', '/uploads/gone', 0],
 ])('after a cut of two days a story that %s', async (_, path, times) => {
   answers = ['published']
   await offPut('files', ck('story-up'), {
@@ -150,7 +150,9 @@ test.each([
   expect([published.length, $('.story-name')!.textContent]).toEqual([times, times ? 'استوری شما' : 'ارسال نشد'])
   const left = next.storyUp()
   if (left) next.storyUpload(left.job, left.audience)
-  await vi.waitFor(() => expect([published.length, next.storyUp()]).toEqual([1, null]))
+  await vi.waitFor(() =>
+    expect([published.map(({ file_path }) => file_path), next.storyUp()]).toEqual([['/uploads/1'], null]),
+  )
 })
 
 test('a story whose file was refused, for want of volume perhaps, doesn’t go by itself next month', async () => {
