@@ -22,7 +22,7 @@ const putOff = (days: number): void => {
 
 /** Something else is on screen, or a buyer is just connecting, perhaps for the first time. */
 const busy = (): boolean =>
-  screenBusy() || screenBusy(['ui-confirm', 'lockScreen']) || !!$('.power[data-state="connecting"]')
+  screenBusy() || screenBusy(['ui-confirm', 'lockScreen']) || !!$('.power:is([data-state="connecting"], .is-fetching)')
 
 let again: ReturnType<typeof setTimeout> | undefined
 

@@ -84,9 +84,11 @@ function point(target: HTMLElement, box: DOMRect, done: () => void): void {
     }, LEAVING_MS)
   }
   dismissLast = dismiss
-  // Only listens: the touch still works what it lands on.
+  // Only listens: the touch, the key or Back still does its work.
   setTimeout(() => {
-    if (!listening.signal.aborted) addEventListener('pointerdown', dismiss, { capture: true, signal: listening.signal })
+    if (listening.signal.aborted) return
+    for (const kind of ['pointerdown', 'keydown', 'popstate'])
+      addEventListener(kind, dismiss, { capture: true, signal: listening.signal })
   }, DEAF_MS)
   addEventListener('resize', dismiss, { signal: listening.signal })
   setTimeout(dismiss, SHOWN_MS)

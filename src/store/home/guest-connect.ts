@@ -54,7 +54,10 @@ export async function connectNewcomer(refresh: () => Promise<void>, repaint: () 
       if (claim.links?.length) return { sub_url: null, ...claim, links: claim.links }
       throw failure
     })
-  await (hasEngine() ? connectTest(id, links, repaint) : handOver(links, celebrated))
+  if (!hasEngine()) return handOver(links, celebrated)
+  // The phone asks whether the tunnel may run, in a window over everything.
+  await celebrated
+  await connectTest(id, links, repaint)
 }
 
 async function connectTest(serviceId: number, links: () => Promise<ServiceLinks>, repaint: () => void): Promise<void> {

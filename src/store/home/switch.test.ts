@@ -273,7 +273,11 @@ test('after a purchase the globe is pointed at only where a tap on it connects',
   vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect').mockReturnValue(new DOMRect(100, 200, 190, 190))
   homeCoach()
   expect($('.coach-bubble')!.textContent).toContain('VPN')
-  $('.coach')!.remove()
+  // By Back, too, its screen is left.
+  await vi.waitFor(() => {
+    dispatchEvent(new Event('popstate'))
+    expect($('.coach')).toBeNull()
+  })
   $('.globe')!.click()
   await settled()
   phone.phase = 'connected'
@@ -550,10 +554,13 @@ test('a test account whose answer got lost is connected all the same', async () 
   S.guest = true
   await home()
   $('.globe')!.click()
-  await vi.waitFor(() =>
-    expect(connect).toHaveBeenCalledWith(expect.any(Function), 'اکانت تست', undefined, { serviceId: 3 }),
+  // One after the other: the phone's question for the tunnel would lie over the gift.
+  await vi.waitFor(() => expect($('.rw-ov')).not.toBeNull())
+  expect(connect).not.toHaveBeenCalled()
+  await vi.waitFor(
+    () => expect(connect).toHaveBeenCalledWith(expect.any(Function), 'اکانت تست', undefined, { serviceId: 3 }),
+    4000,
   )
-  expect($('.rw-ov')).not.toBeNull()
 })
 
 test('a newcomer isn’t told to buy while it is still open whether there is a test account', async () => {
