@@ -7,6 +7,7 @@ import { $ } from '../core/dom'
 import { faNum, lastSeenText } from '../core/format'
 import { networkNews } from '../core/frame/bars'
 import { attributes, element, html, nodes, type Markup } from '../core/markup'
+import { soon } from '../core/soon'
 import { S } from '../core/state'
 import { avatarHtml } from '../core/ui/avatar'
 import { I, MI } from '../core/ui/icons'
@@ -176,6 +177,8 @@ export function updateChatStatus(): void {
   const news = app.typingLabel(chat) ? [] : networkNews()
   if (news.length) return sayNews(line, news)
   const status = statusOf(chat)
+  // "Five minutes ago" is true for a minute.
+  soon(updateChatStatus, 60_000)
   // Drawn anew, the moving dots would start over at each typing event.
   if (line.hasChildNodes() && status.text === shown) return
   shown = status.text
