@@ -67,7 +67,7 @@ export async function leftStory(): Promise<Prepared | undefined> {
   if (!kept) return undefined
   // Without a path the file has never reached the server, so the story is still published however old it is: a cut may last for weeks.
   // With one it may have been published, which nobody can see any more after a day: its author decides, and its files, which went with it, leave anew.
-  const { path, layerPath, ...story } = kept.v
+  const { path, layerPath: _layerPath, ...story } = kept.v
   const unsure = path && serverNow() * 1000 - kept.at >= EXPIRES_MS
   return unsure ? { ...story, refused: true } : kept.v
 }
