@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import type { App } from '../src/core/app'
 import type { S } from '../src/core/state'
 import { expect, test } from './helpers/journey'
-import { chatOf, reader } from './helpers/people'
+import { chatOf, reader, ready } from './helpers/people'
 
 declare const vesk: { app: App; S: typeof S }
 
@@ -126,7 +126,7 @@ test('approved help finds the phone that asked, also after the app was closed', 
   await expect(page.locator('.relog-bar')).toHaveCount(0)
 })
 
-async function register(page: Page): Promise<string> {
+async function register(page: Page, phone = '9123456789'): Promise<string> {
   const username = `new_${Date.now().toString(36)}`
   await page.goto('/')
   await page.getByRole('button', { name: 'تنظیمات' }).click()
@@ -134,7 +134,7 @@ async function register(page: Page): Promise<string> {
   await page.getByLabel('نام نمایشی').fill('تازه‌وارد')
   await page.getByLabel('نام کاربری').fill(username)
   await page.getByLabel('رمز عبور', { exact: true }).fill(PASSWORD)
-  await page.getByPlaceholder('9123456789').fill('9123456789')
+  await page.getByPlaceholder('9123456789').fill(phone)
   await page.getByRole('checkbox').check()
   await page.getByRole('button', { name: 'ساختِ حساب' }).click()
   return username
@@ -193,4 +193,83 @@ test('a newcomer makes a code without being asked for the password; later only w
   await make()
   const second = await page.locator('.rc-code').innerText()
   expect([await kept(), second === first]).toEqual([landed, false])
+})
+
+test('a new password by SMS or from staff lets people into their own devices, and opens their messages there', async ({
+  page,
+  browser,
+  request,
+  server,
+}) => {
+  await request.post('/_control/settings', { data: { otp_enabled: true } })
+  const phone = `912${String(Date.now()).slice(-7)}`
+  const username = await register(page, phone)
+  await page.getByRole('dialog', { name: 'یک کدِ بازیابی بساز' }).getByRole('button', { name: 'بعداً' }).click()
+  await ready(page)
+  const notes = await page.evaluate(async () => {
+    const body = JSON.stringify({ user_id: vesk.S.me!.id })
+    const headers = { 'Content-Type': 'application/json' }
+    const answer = await fetch('/api/chats/private', { method: 'POST', headers, body })
+    await vesk.app.refreshChats()
+    return ((await answer.json()) as { chat: { id: number } }).chat.id
+  })
+  await page.evaluate(id => vesk.app.openChat(id), notes)
+  await page.getByRole('textbox', { name: 'پیام', exact: true }).fill('راز قدیمی')
+  await page.getByRole('button', { name: 'ارسال' }).click()
+  await expect(page.locator('#chatView')).toContainText('راز قدیمی')
+
+  /** `fromOutside`: this device knows the account by its proof, which the server may have lost with the new password. */
+  const signIn = async (on: Page, password: string, fromOutside = false): Promise<void> => {
+    await on.getByLabel('نام کاربری').fill(username)
+    await on.getByLabel('رمز عبور', { exact: true }).fill(password)
+    await on.keyboard.press('Enter')
+    if (fromOutside && process.env.PLAIN) await on.getByRole('button', { name: /پشتیبانی داده/ }).click()
+    await ready(on)
+    await on.evaluate(id => vesk.app.openChat(id), notes)
+    await expect(on.locator('#chatView')).toContainText('راز قدیمی')
+  }
+  const other = await (await browser.newContext({ baseURL: server.address, permissions: ['notifications'] })).newPage()
+  await openRecovery(other, username)
+  await other.getByRole('button', { name: 'بازگشت به ورود' }).last().click()
+  await signIn(other, PASSWORD)
+
+  const signOut = async (on: Page): Promise<void> => {
+    const reloaded = on.waitForEvent('load')
+    await on.evaluate(() => vesk.app.signOutHere().then(() => location.reload()))
+    await reloaded
+  }
+  await signOut(page)
+  await openRecovery(page, username)
+  await page.getByRole('tab', { name: 'پیامک' }).click()
+  await inPane(page, 'شماره موبایل').fill(`0${phone}`)
+  await page.getByRole('button', { name: 'دریافت کد' }).click()
+  await expect(page.locator('.toast')).toContainText('کد پیامک شد')
+  const { sms } = (await (await request.get('/_control/sms')).json()) as { sms: Record<string, string> }
+  await inPane(page, 'کد پیامکی').fill(sms[`+98${phone}`]!)
+  await inPane(page, 'رمز جدید').fill(FRESH)
+  await page.getByRole('button', { name: 'تغییر رمز عبور' }).click()
+  await expect(page.locator('.form-error')).toContainText('رمز تغییر کرد')
+  await signIn(page, FRESH)
+  // It was signed out there, and the first device has left a new copy of the key.
+  await openRecovery(other, username)
+  await other.getByRole('button', { name: 'بازگشت به ورود' }).last().click()
+  await signIn(other, FRESH)
+
+  const staff = await browser.newContext({ baseURL: server.address })
+  await staff.request.post('/api/login', { data: { username: 'admin', password: 'vesk-demo' } })
+  const id = await page.evaluate(() => vesk.S.me!.id)
+  const given = await staff.request.post(`/api/admin/users/${id}/reset-password`, {
+    data: { password: 'by telephone' },
+  })
+  expect(given.ok(), await given.text()).toBe(true)
+  await signOut(other)
+  await openRecovery(other, username)
+  await other.getByRole('button', { name: 'بازگشت به ورود' }).last().click()
+  await signIn(other, 'by telephone', true)
+  // Now that one of them has moved the account to its proof, the other one only signs in.
+  await signOut(page)
+  await openRecovery(page, username)
+  await page.getByRole('button', { name: 'بازگشت به ورود' }).last().click()
+  await signIn(page, 'by telephone')
+  await request.post('/_control/settings', { data: { otp_enabled: false } })
 })

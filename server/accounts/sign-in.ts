@@ -6,6 +6,7 @@ import { attempt, perAddress } from '../ground/attempts'
 import { byPublicName } from '../chats/chats'
 import { base64, bodyOf, matching, maybe, text } from '../ground/checks'
 import { seconds } from '../ground/clock'
+import { isPlain } from '../ground/plain'
 import { declareSettings } from '../ground/settings'
 import { phoneNumber } from './contact-book'
 import { keyOf, resealed, sealedV2 } from './keys'
@@ -76,7 +77,7 @@ api.post('/register', async c => {
   // First: nothing is waited for between the look for the name and taking it, or a repeated request would find its own name taken.
   const secret = await credential(given)
   // Asked for again, because the answer got lost: only the same person knows all of this, and nobody has entered since.
-  const same = byUsername(given.username)
+  const same = isPlain ? undefined : byUsername(given.username)
   if (
     same &&
     !same.proof &&

@@ -10,7 +10,8 @@ import { E2EE } from './e2ee'
 import { keyToSeal } from './key-events'
 import { KG } from './key-guard'
 import { sealChecked } from './seal-checked'
-import { loginBody, ownName, sureAuthParams } from '../sign-in/login-proof'
+import { logIn } from '../sign-in/log-in'
+import { ownName, sureAuthParams } from '../sign-in/login-proof'
 
 export async function leaveCopy(password: string): Promise<void> {
   const username = await ownName()
@@ -31,10 +32,7 @@ export async function leaveCopy(password: string): Promise<void> {
 async function proveIt(username: string, password: string): Promise<void> {
   const before = authToken()
   try {
-    const { token = '' } = await api<{ token?: string }>('/login', {
-      method: 'POST',
-      body: await loginBody(username, password),
-    })
+    const { token = '' } = await logIn(username, password)
     setAuthToken(token)
     ACCOUNTS.remember(S.me, authToken())
   } catch (failure) {

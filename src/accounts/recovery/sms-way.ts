@@ -6,7 +6,7 @@ import { wordsOf } from '../../core/failures'
 import { busyButton } from '../../core/ui/busy'
 import { icon } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
-import { cleanUsername } from '../sign-in/login-proof'
+import { cleanUsername, serverHas } from '../sign-in/login-proof'
 import { passwordField } from '../sign-in/password-field'
 import { openAuthScreen } from '../sign-in/sign-in'
 import { usernameField } from './code-way'
@@ -33,6 +33,7 @@ export const smsWay: Way = {
       </span>
     </label>
     ${passwordField('rs_new', 'رمز جدید', 'new')}
+    <p class="field-hint">رمزی بساز که پیش‌تر نداشته‌ای: این یکی خودش به سرور می‌رود، و پیام‌هایت با رمزِ قبلی قفل‌اند.</p>
   `,
   wire: ({ pane, value, wrong }) => {
     const button = $<HTMLButtonElement>('[data-sms]', pane)!
@@ -61,6 +62,7 @@ export const smsWay: Way = {
     )
       return
     await api('/password/reset', { method: 'POST', body: { username, phone, code, password } })
+    serverHas(username, password)
     openAuthScreen('login', 'رمز تغییر کرد — حالا وارد شو ✅')
   },
 }

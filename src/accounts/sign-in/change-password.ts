@@ -3,11 +3,12 @@ import { rePush } from '../../core/frame/push'
 import { api, ApiError } from '../../core/net/api'
 import { saidNo } from '../../core/net/purchases'
 import { S } from '../../core/state'
+import { uiConfirm } from '../../core/ui/questions'
 import { e2eeSetup, upgradeAccount } from '../keys/account-key'
 import { E2EE } from '../keys/e2ee'
 import { keyToSeal } from '../keys/key-events'
 import { KG } from '../keys/key-guard'
-import { ownName, sureAuthParams } from './login-proof'
+import { hasMoved, ownName, sureAuthParams } from './login-proof'
 import { sealChecked } from '../keys/seal-checked'
 import { openKeyWith, unlockWithPassword } from '../keys/unlock'
 
@@ -17,24 +18,14 @@ import { openKeyWith, unlockWithPassword } from '../keys/unlock'
  */
 export async function changePassword(current: string, password: string): Promise<void> {
   const wasOpen = E2EE.ready()
-  const { moved, ...proofs } = await proofsOf(current, password)
-  // Whatever can be proved needs no password: the server would open the history with it.
-  const next = proofs.auth ?? password
-  const change = (current: string, cur_auth = proofs.cur_auth): Promise<unknown> =>
-    api('/me/password', { method: 'POST', body: { ...proofs, current, password: next, ...(cur_auth && { cur_auth }) } })
+  const { username, moved, ...proofs } = await proofsOf(current, password)
   try {
-    await change((moved && proofs.cur_auth) || current)
+    // Whatever can be proved needs no password: the server would open the history with it.
+    await change(proofs, (moved && proofs.cur_auth) || current, proofs.auth ?? password)
   } catch (failure) {
-    unsure ||= failure instanceof ApiError && (!failure.status || failure.status >= 500)
-    // Over a connection that breaks, browsers send it once more by themselves: then "wrong" is the answer to that.
-    if (!unsure && (failure as ApiError).status !== 403) throw failure
-    // Where only the answer got lost, the new password is in force already and can be changed into itself.
-    await change(next, proofs.auth).catch((second: unknown) => {
-      // Only a refusal says that the earlier one still holds.
-      throw saidNo(second) ? failure : new Explained('معلوم نشد رمزت عوض شد یا نه — اینترنت را چک کن و دوباره بزن')
-    })
+    if (!moved || !saidNo(failure) || !(await mustLeave(username, current))) throw failure
+    await change(proofs, current, password)
   }
-  unsure = false
   // The server drops the pushes of every login that it can't tie to the new password.
   rePush()
   if (!wasOpen || S.e2eeReady === false) {
@@ -47,19 +38,50 @@ export async function changePassword(current: string, password: string): Promise
 /** A change is out, and nobody knows whether the server made it. */
 let unsure = false
 
+async function change(proofs: Proofs, current: string, password: string): Promise<void> {
+  const send = (known: string, cur_auth?: string): Promise<unknown> =>
+    api('/me/password', {
+      method: 'POST',
+      body: { ...proofs, current: known, password, ...(cur_auth && { cur_auth }) },
+    })
+  try {
+    await send(current)
+  } catch (failure) {
+    unsure ||= failure instanceof ApiError && (!failure.status || failure.status >= 500)
+    // Over a connection that breaks, browsers send it once more by themselves: then "wrong" is the answer to that.
+    if (!unsure && !saidNo(failure)) throw failure
+    // Where only the answer got lost, the new password is in force already and can be changed into itself.
+    await send(password, proofs.auth).catch((second: unknown) => {
+      // Only a refusal says that the earlier one still holds.
+      throw saidNo(second) ? failure : new Explained('معلوم نشد رمزت عوض شد یا نه — اینترنت را چک کن و دوباره بزن')
+    })
+  }
+  unsure = false
+}
+
+/** Some servers compare the password itself. Whoever has taken one would say so, too: that is decided by its owner. */
+async function mustLeave(username: string, current: string): Promise<boolean> {
+  const { salt, ver = 1 } = await sureAuthParams(username)
+  // What doesn't open the account's copy is mistyped.
+  if (ver >= 2 && !(await openKeyWith(current, salt!))) return false
+  return uiConfirm(
+    'سرور خودِ رمزها را می‌خواهد:\n\nاگر سرور دستِ غریبه‌ای افتاده باشد، با آن‌ها همهٔ پیام‌هایت را می‌خواند. اگر شک داری، نفرست و اول از پشتیبانی بپرس.',
+    { ok: 'بفرست', cancel: 'نفرست', danger: true },
+  )
+}
+
 interface Proofs {
-  /** The server knows the current password by its proof. */
-  moved?: boolean
   cur_auth?: string
   auth?: string
   wrapped?: string
 }
 
-async function proofsOf(current: string, password: string): Promise<Proofs> {
-  if (!KG.supported) return {}
-  const { salt, ver = 1 } = await sureAuthParams(await ownName())
-  if (!salt) return {}
-  const proofs: Proofs = { moved: ver >= 2 }
+/** "moved": the server has known the password by its proof. */
+async function proofsOf(current: string, password: string): Promise<Proofs & { username: string; moved: boolean }> {
+  const username = await ownName()
+  const salt = KG.supported && (await sureAuthParams(username)).salt
+  const proofs: Awaited<ReturnType<typeof proofsOf>> = { username, moved: !!salt && hasMoved(username) }
+  if (!salt) return proofs
   const mustSeal = E2EE.ready()
   try {
     proofs.cur_auth = (await KG.fromPassword(current, salt)).authProof

@@ -46,7 +46,8 @@ export const forgetSalt = (username: string): void => deviceMemory.del(placeOfSa
 async function askParams(username: string): Promise<AuthParams> {
   const told = await api<AuthParams>(`/auth/params?u=${encodeURIComponent(cleanUsername(username))}`)
   const seen = seenSalt(username, told)
-  return seen ? { salt: told.salt || seen, ver: 2 } : told
+  const salt = told.salt || seen
+  return { ...told, ...(salt && { salt }) }
 }
 
 /** Null for any failure: then nobody knows what the account has. */
@@ -92,12 +93,20 @@ export interface LoginBody extends SecondStep {
   password?: string
 }
 
+/** The one password that the server has as it is, for whom: a new one can't reach it otherwise. There it may go once more. */
+let handedOver = ''
+const pair = (username: string, password: string): string => `${cleanUsername(username).toLowerCase()} ${password}`
+export function serverHas(username: string, password: string): void {
+  handedOver = pair(username, password)
+}
+
 /** What POST /login takes: the derived proof, or the password where the account or the device can't do without it. */
 export async function loginBody(username: string, password: string, extra?: SecondStep): Promise<LoginBody> {
   const body: LoginBody = { username: cleanUsername(username), ...extra }
   if (!KG.supported) return { ...body, password }
   const { salt, ver = 1 } = await sureAuthParams(username)
-  if (!salt || ver < 2) return { ...body, password }
+  const mayLeave = !hasMoved(username) || handedOver === pair(username, password)
+  if (!salt || (ver < 2 && mayLeave)) return { ...body, password }
   try {
     return { ...body, auth: (await KG.fromPassword(password, salt)).authProof }
   } catch {
@@ -117,10 +126,10 @@ export async function upgradeAuth(username: string, password: string): Promise<b
     const params = await sureAuthParams(username)
     if (!params.salt) return true
     const record = await api<{ priv_v2?: string }>('/e2ee/me').catch(() => undefined)
-    const lacksCopy = !record?.priv_v2
-    if ((params.ver ?? 1) >= 2 && !lacksCopy) return true
+    // A copy that is there before the proof was sealed under an earlier password.
+    if ((params.ver ?? 1) >= 2 && record?.priv_v2) return true
     const { authProof, kek } = await KG.fromPassword(password, params.salt)
-    const key = lacksCopy ? await keyToSeal(password) : null
+    const key = await keyToSeal(password)
     const wrapped = key ? await sealChecked(kek, key) : ''
     await askTwice(() => api('/auth/upgrade', { method: 'POST', body: { auth: authProof, wrapped } }))
     seenSalt(username, { ...params, ver: 2 })

@@ -132,6 +132,21 @@ test('a newcomer whose name somebody else has reads that, and never gets into th
   expect(S.guest).toBe(true)
 })
 
+test('whose registration went well without an answer is signed in with the next try', async () => {
+  let tries = 0
+  const asked = fakeServer({
+    '/register': () => (tries++ ? 409 : undefined),
+    '/auth/params': { salt: 'AAAA', ver: 1 },
+    '/login': { user: sara },
+  })
+  authSheet('account')
+  fill(RIGHT)
+  $<HTMLInputElement>('#a3_terms')!.checked = true
+  send()
+  await vi.waitFor(() => expect(S.me).toEqual(sara), 3000)
+  expect(asked.find(({ path }) => path === '/login')!.body).toEqual({ username: 'sara', password: 'long enough' })
+})
+
 test('what another app had shared with a guest is offered once they are signed in', async () => {
   fakeServer({ '/auth/params': {}, '/login': { user: sara } })
   vi.stubGlobal('VeskApp', { shareTake: () => '{"text":"سلام"}' })

@@ -8,6 +8,7 @@ import { wordsOf } from '../../core/failures'
 import { element, html, type Markup } from '../../core/markup'
 import { api, ApiError } from '../../core/net/api'
 import { askTwice } from '../../core/net/ask-twice'
+import { hasAnswered, saidNo } from '../../core/net/purchases'
 import { S, signedIn } from '../../core/state'
 import { foldDigits, usernameOk } from '../../core/text'
 import { busyButton } from '../../core/ui/busy'
@@ -15,7 +16,8 @@ import { I, icon } from '../../core/ui/icons'
 import { holdFocus } from '../../core/ui/layer'
 import { usernameHint } from '../../core/ui/username-hint'
 import { greetNewcomer, recovery } from '../recovery/late-room'
-import { cleanUsername, forgetSalt, loginBody, withCode } from './login-proof'
+import { logIn } from './log-in'
+import { cleanUsername, forgetSalt, serverHas, withCode } from './login-proof'
 import { passwordField, wirePasswordFields } from './password-field'
 import { ccOptionsShort, combineCC, wholeNumber } from './phone-codes'
 import { closeAuthSheet, enterAccount, type Entry } from './session'
@@ -262,7 +264,9 @@ async function submit(
   await busyButton(button, SUBMIT[side], async () => {
     let entry: Entry
     try {
-      entry = await (side === 'login' ? login(form, username, password) : register(form, username, password))
+      entry = await (side === 'login'
+        ? logIn(username, password, withCode(secondStepCode(form)))
+        : register(form, username, password))
     } catch (failure) {
       // The browser may hold the new login though its answer was cut off: then the page begins anew as the new one's.
       if (signedIn() && failure instanceof ApiError && !failure.status) correctLater(askServer())
@@ -308,10 +312,8 @@ function loginFault(form: HTMLElement, username: string, password: string): Faul
   return code !== undefined && code.length < 6 ? ['کدِ شش‌رقمی را وارد کن', 'a3_code'] : ['']
 }
 
-async function login(form: HTMLElement, username: string, password: string): Promise<Entry> {
-  const body = await loginBody(username, password, withCode(secondStepCode(form)))
-  return askTwice(() => api('/login', { method: 'POST', body }))
-}
+/** The name of an account that was asked for, and no answer came. */
+const UNANSWERED = 'registering'
 
 async function register(form: HTMLElement, username: string, password: string): Promise<Entry> {
   const referral = referralHere() ?? deviceMemory.get(REFERRAL) ?? ''
@@ -322,8 +324,20 @@ async function register(form: HTMLElement, username: string, password: string): 
     phone: wholeNumber('a3_cc', 'a3_phone'),
     referral,
   }
-  const entry = await askTwice(() => api<Entry>('/register', { method: 'POST', body }))
-  deviceMemory.del(REFERRAL)
+  const ask = (): Promise<Entry> =>
+    api<Entry>('/register', { method: 'POST', body }).catch((failure: unknown) => {
+      if (!hasAnswered(failure)) deviceMemory.set(UNANSWERED, username)
+      throw failure
+    })
+  const entry = await askTwice(ask).catch((failure: unknown) => {
+    if (!saidNo(failure) || deviceMemory.get(UNANSWERED) !== username) throw failure
+    // The name may be taken by the account that was just made here.
+    serverHas(username, password)
+    return logIn(username, password).catch(() => {
+      throw failure
+    })
+  })
+  for (const done of [REFERRAL, UNANSWERED]) deviceMemory.del(done)
   forgetSalt(username)
   return entry
 }
