@@ -178,7 +178,7 @@ test('renewing starts from zero, adding keeps what is left, another plan takes i
   expect(await spent({ mode: 'switch', plan_id: national.id, order_key })).toBe(0)
 })
 
-test('a service without an end stays so: only volume is sold for it, and no days that change nothing', async () => {
+test('a service without an end is renewed for a month, and takes no days that change nothing', async () => {
   await set({ renew_discount_pct: 0 })
   const who = await customer('endless', 1_000_000)
   const spent = async (id: number, body: object): Promise<unknown> => {
@@ -189,13 +189,13 @@ test('a service without an end stays so: only volume is sold for it, and no days
   const plan = monthly({ days: 0, price: 150_000 })
   await order(who, { plan_id: plan.id })
   const { id } = (await owned(who))[0]!
-  await ask('POST /_control/services', { body: { id, used_percent: 100 } })
-  expect(await spent(id, { mode: 'renew', expect: 150_000 })).toBe(150_000)
-  expect((await owned(who))[0]).toMatchObject({ gb_left: 20, days: 0, expiry_at: null })
   // An older build's request, with the price that it shows.
   expect(await spent(id, { mode: 'add', gb: 5, days: 7, expect: 27_000 })).toContain('فقط حجم')
   expect(await spent(id, { mode: 'add', gb: 5, days: 0, expect: 20_000 })).toBe(20_000)
   expect((await owned(who))[0]).toMatchObject({ gb: 25, days: 0, expiry_at: null })
+  const price = monthly().price - 500
+  expect(await spent(id, { mode: 'renew', expect: price })).toBe(price)
+  expect((await owned(who))[0]).toMatchObject({ gb_left: 20, days: 30, expiry_at: expect.any(Number) })
 
   await order(who, { plan_id: monthly({ gb: 0, days: 0, price: 300_000 }).id })
   expect(await spent((await owned(who))[0]!.id, { mode: 'renew', expect: 300_000 })).toContain('تمدید نمی‌خواهد')

@@ -44,7 +44,7 @@ const renewal = (service: Partial<Service>, discount_pct = 0, plans = [plan(1, '
   kind: 'regular',
   gb: 20,
   days: 30,
-  service: { id: 4, gb: 20, days: 30, note: '', ...service } as Service,
+  service: { id: 4, gb: 20, days: 30, note: '', expiry_at: now() + DAY, ...service } as Service,
   catalog: {
     plans,
     pricing: {
@@ -214,7 +214,7 @@ test.each<[string, Partial<Service>, Partial<Service>]>([
   await vi.waitFor(() => expect(vi.mocked(api).mock.calls.map(([path]) => path)).toContain('/services/4/renew'))
 })
 
-test('a service without an end stays so, and volume alone is sold for it', async () => {
+test('whoever renews a service without an end reads first that it gets one, and pays for that', async () => {
   S.me!.wallet_balance = 900_000
   Object.assign(S, { area: 'shop', tab: 'home' })
   let row = { ...renewal({}).service, days: 0, expiry_at: null, gb_left: 1 }
@@ -231,20 +231,19 @@ test('a service without an end stays so, and volume alone is sold for it', async
   })
   await renewSheet(4, 'regular', row)
   expect([$('.sheet h2')!.textContent, $('[data-price]')!.textContent]).toEqual([
-    '۲۰ گیگ · بدونِ انقضا',
-    expect.stringContaining('۲۰۰,۰۰۰'),
+    '۲۰ گیگ · ۳۰ روز',
+    expect.stringContaining('۱۲۵,۰۰۰'),
   ])
-  $('[data-add]')!.click()
-  expect([$$('[data-days]').length, $('[data-price]')!.textContent]).toEqual([0, expect.stringContaining('۴۰,۰۰۰')])
+  expect([$('.store-note')!.textContent, $('[data-add]')]).toEqual([expect.stringContaining('۳۰ روزه می‌شود'), null])
   // Renewed on another phone meanwhile, which only its volume tells.
   row = { ...row, gb_left: 20 }
   $('[data-pay]')!.click()
   await vi.waitFor(() => expect($('.store-note')?.textContent).toContain('۲۰ گیگ'))
-  $('[data-add]')!.click()
+  $('[data-switch]')!.click()
+  expect($('[aria-pressed="true"]')!.dataset.plan, 'one like its own').toBe('2')
+  $('[data-back]')!.click()
   $('[data-pay]')!.click()
-  await vi.waitFor(() =>
-    expect(sent).toEqual([expect.objectContaining({ mode: 'add', gb: 10, days: 0, expect: 40_000 })]),
-  )
+  await vi.waitFor(() => expect(sent).toEqual([expect.objectContaining({ mode: 'renew', expect: 125_000 })]))
 })
 
 test('two plans of one size are two purchases, and a lost answer repeats only its own', async () => {

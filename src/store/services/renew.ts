@@ -30,7 +30,7 @@ import { fillConfigRing, forgetUsage } from './usage'
 
 function renewalOf(service: Service, kind: ServiceKind, catalog: StoreCatalog): Renewal {
   const { gb, days } = service.plan ?? service
-  return { id: service.id, kind, service, gb: gb || 0, days: days || (service.expiry_at ? 30 : 0), catalog }
+  return { id: service.id, kind, service, gb: gb || 0, days: days || 30, catalog }
 }
 
 /** What the same plan costs today, which may be more or less than was paid for it; null when it isn't sold again. */
@@ -57,7 +57,7 @@ export async function renewSheet(id: number, kind: ServiceKind, row?: Service, c
     // A free test account can't be renewed: its owner chooses a plan.
     const screen = choice?.mode ?? (service.is_test ? 'switch' : 'renew')
     const renewal = renewalOf(service, kind, catalog.d)
-    if (screen === 'renew' && !renewal.gb && !renewal.days)
+    if (screen === 'renew' && !renewal.gb && !service.expiry_at)
       return toast('این سرویس نه انقضا دارد نه سقفِ حجم — تمدید نمی‌خواهد')
     SCREENS[screen](renewal, choice)
   } catch (failure) {
@@ -164,11 +164,17 @@ function sameScreen(renewal: Renewal): void {
         <bdi>${service.note || (kind === 'national' ? 'نت ملی' : 'VIP بین‌الملل')}</bdi>
         — از نو
       `
-  const [label, hint] = left.plenty
-    ? ['می‌دانم، تمدید کن', 'یا صبر کن تا نزدیکِ پایان — چیزی از دست نمی‌دهی']
-    : left.ended
-      ? ['دوباره فعالش کن', 'همان کانفیگِ قبلی — لازم نیست چیزی را عوض کنی']
-      : ['تمدید کن', days ? 'حجم و زمانت از صفر شروع می‌شود' : 'حجمت از صفر شروع می‌شود']
+  const isEndless = !service.expiry_at
+  const loses = left.plenty || isEndless
+  // Nobody knows what more days would do to a service without an end, and an unlimited one takes no more volume.
+  const takesMore = gb > 0 && !isEndless
+  const [label, hint] = isEndless
+    ? ['می‌دانم، تمدید کن', 'حجم و زمانت از صفر شروع می‌شود']
+    : left.plenty
+      ? ['می‌دانم، تمدید کن', 'یا صبر کن تا نزدیکِ پایان — چیزی از دست نمی‌دهی']
+      : left.ended
+        ? ['دوباره فعالش کن', 'همان کانفیگِ قبلی — لازم نیست چیزی را عوض کنی']
+        : ['تمدید کن', 'حجم و زمانت از صفر شروع می‌شود']
   sheet(
     html`
       <div class="renew-head">
@@ -195,12 +201,20 @@ function sameScreen(renewal: Renewal): void {
           </p>
         `
       }
+      ${
+        isEndless &&
+        html`
+          <p class="store-note warn">
+            <span>این سرویس انقضا ندارد، ولی با تمدید ${faNum(days)} روزه می‌شود.</span>
+          </p>
+        `
+      }
       ${bill()}
       <div class="buttons renew-ways">
         ${
-          gb > 0 &&
+          takesMore &&
           html`
-            <button class="button bare" data-add>${addTitle(service)}</button>
+            <button class="button bare" data-add>${ADD_TITLE}</button>
           `
         }
         <button class="button bare" data-switch>همهٔ پلن‌ها</button>
@@ -219,14 +233,14 @@ function sameScreen(renewal: Renewal): void {
           short => {
             drawBill(panel, renewalPrice(renewal), short)
             // What throws much away doesn't invite.
-            pay.classList.toggle('soft', left.plenty && !short)
-            pay.classList.toggle('main', !left.plenty || short > 0)
+            pay.classList.toggle('soft', loses && !short)
+            pay.classList.toggle('main', !loses || short > 0)
             $('.pay-hint', panel)!.textContent = short ? 'بعد از تأیید شارژ، تمدیدت را همین‌جا تمام می‌کنی' : hint
             return short ? topupLabel(short) : label
           },
         ),
       )
-      if (gb) $('[data-add]', panel)!.onclick = () => addScreen(renewal)
+      if (takesMore) $('[data-add]', panel)!.onclick = () => addScreen(renewal)
       $('[data-switch]', panel)!.onclick = () => switchScreen(renewal)
     },
   )
@@ -245,7 +259,7 @@ function wireBack(panel: HTMLElement, back: () => void): void {
   $('[data-back]', panel)!.onclick = (panel.parentElement as SheetOverlay)._back = back
 }
 
-const addTitle = ({ expiry_at }: Service): string => (expiry_at ? 'حجم و زمانِ دلخواه' : 'حجمِ دلخواه')
+const ADD_TITLE = 'حجم و زمانِ دلخواه'
 
 function addScreen(renewal: Renewal, before?: RenewalChoice): void {
   const { gb_steps, day_steps } = renewal.catalog.pricing?.renew ?? {}
@@ -255,8 +269,7 @@ function addScreen(renewal: Renewal, before?: RenewalChoice): void {
   }
   const first = (what: 'gb' | 'days'): number =>
     ladders[what].find(step => step === before?.[what]) ?? ladders[what][1] ?? ladders[what][0]!
-  const { expiry_at } = renewal.service
-  const chosen = { gb: first('gb'), days: expiry_at ? first('days') : 0 }
+  const chosen = { gb: first('gb'), days: first('days') }
   const price = (): number | null =>
     calcPrice(renewal.catalog.pricing, renewal.kind, chosen.gb, chosen.days, renewal.catalog.is_reseller) || null
   const ladder = (what: 'gb' | 'days', question: string, unit: string): Markup => html`
@@ -271,8 +284,8 @@ function addScreen(renewal: Renewal, before?: RenewalChoice): void {
   `
   sheet(
     html`
-      ${backTo(addTitle(renewal.service))} ${ladder('gb', 'چند گیگ؟', 'گیگ')}
-      ${expiry_at && ladder('days', 'چند روز؟', 'روز')} ${bill()} ${payFoot()}
+      ${backTo(ADD_TITLE)} ${ladder('gb', 'چند گیگ؟', 'گیگ')} ${ladder('days', 'چند روز؟', 'روز')} ${bill()}
+      ${payFoot()}
     `,
     panel => {
       const show = payButton(
@@ -281,7 +294,7 @@ function addScreen(renewal: Renewal, before?: RenewalChoice): void {
           panel,
           renewal,
           () => ({ request: { mode: 'add', ...chosen }, price: price() }),
-          expiry_at ? 'حجم و زمان اضافه شد ✅' : 'حجم اضافه شد ✅',
+          'حجم و زمان اضافه شد ✅',
           short => {
             for (const what of ['gb', 'days'] as const) {
               for (const step of $$(`[data-${what}]`, panel))
@@ -307,7 +320,8 @@ function addScreen(renewal: Renewal, before?: RenewalChoice): void {
 const KIND_HEADS = { national: 'داخلی', regular: 'بین‌الملل' }
 
 function switchScreen(renewal: Renewal, before?: RenewalChoice): void {
-  const { kind, gb, days } = renewal
+  const { kind, gb, service } = renewal
+  const days = service.expiry_at ? renewal.days : 0
   const lists = plansToSwitch(renewal)
   const plans = lists.flatMap(([, list]) => list)
   const isOwn = (plan: Plan): boolean => plan.service_type === kind && plan.gb === gb && plan.days === days

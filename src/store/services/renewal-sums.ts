@@ -8,7 +8,6 @@ export interface Renewal {
   kind: ServiceKind
   service: Service
   gb: number
-  /** 0 is without end. */
   days: number
   catalog: StoreCatalog
 }
@@ -39,7 +38,7 @@ export function remainingOf({ service: { expiry_at, gb_left }, gb, days: total }
   const days = expiry_at ? Math.ceil((expiry_at - serverNow()) / DAY) : null
   const left = gb && typeof gb_left === 'number' ? gb_left : null
   const ended = days !== null && days <= 0
-  const muchTime = days === null ? !total && left !== null : days > 0.6 * total
+  const muchTime = days === null ? left !== null : days > 0.6 * total
   return { days, gb: left, ended, plenty: muchTime && (left === null || left > 0.6 * gb) }
 }
 
