@@ -69,7 +69,7 @@ function unreadMark({ unread, marked_unread, muted }: Chat): Markup {
   const quiet = muted && ' quiet'
   if (unread && unread > 0)
     return html`
-      <span class="badge${quiet}">${faNum(unread)}</span>
+      <span class="badge${quiet}" role="img" aria-label="${faNum(unread)} خوانده‌نشده">${faNum(unread)}</span>
     `
   return marked_unread
     ? html`

@@ -75,6 +75,12 @@ export function announcedNamed<Kind extends 'sections' | 'destinations'>(
     : undefined
 }
 
+/** What would be lost or left lying if this account weren't the one in use any more. */
+export async function countUnsent(): Promise<number> {
+  const counts = await Promise.all(announcedAs('unsent').map(async count => count()))
+  return counts.reduce((sum, count) => sum + count, 0)
+}
+
 type Moment = 'onBoot' | 'onStart' | 'onConfig' | 'onLink' | 'onSection' | 'onChat'
 
 /** The latest news of each moment, and how many had announced something by then. */

@@ -42,7 +42,7 @@ export function renderNav(): void {
           ${
             tab === 'chat' &&
             html`
-              <span class="badge" hidden></span>
+              <span class="badge" role="img" hidden></span>
             `
           }
         </button>
@@ -62,6 +62,7 @@ export function renderNav(): void {
   if (badge) {
     badge.hidden = !unread
     badge.textContent = unread ? faNum(unread) : ''
+    badge.ariaLabel = `${badge.textContent} خوانده‌نشده`
   }
   dock.onclick = event => {
     const tab = (event.target as Element).closest<HTMLElement>('[data-tab]')?.dataset.tab

@@ -93,6 +93,13 @@ export function guestGateView(view: HTMLElement, reason: string): void {
           <h3>${title}</h3>
           <p>${intro}</p>
         </div>
+        <button class="button main wide" data-join>
+          ${I.profile}
+          <span>
+            ثبت‌نام / ورود برای استفاده
+            <small>سریع و رایگان</small>
+          </span>
+        </button>
         <ul class="rows">
           ${features.map(
             ([mark, name, line]) => html`
@@ -106,13 +113,6 @@ export function guestGateView(view: HTMLElement, reason: string): void {
             `,
           )}
         </ul>
-        <button class="button main wide" data-join>
-          ${I.profile}
-          <span>
-            ثبت‌نام / ورود برای استفاده
-            <small>سریع و رایگان</small>
-          </span>
-        </button>
       </div>
     `),
   )

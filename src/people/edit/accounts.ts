@@ -1,4 +1,5 @@
 // Every account that was signed in on this device.
+import { countUnsent } from '../../core/announce'
 import { app } from '../../core/app'
 import { IS_EN } from '../../core/build'
 import { $ } from '../../core/dom'
@@ -120,12 +121,10 @@ async function forget(uid: number): Promise<boolean> {
   return true
 }
 
-/** What this account has sent off goes out only while it is the one in use. What was refused waits for its writer anyway. */
+/** What this account has sent off goes out only while it is the one in use. */
 async function mayLeave(): Promise<boolean> {
   if (callGoesOn()) return false
-  const words = (await app.outboxAll()).filter(({ failed }) => !failed)
-  const files = [...app._uploads.values()].filter(({ netFail, stuck }) => netFail || !stuck)
-  const unsent = words.length + files.length
+  const unsent = await countUnsent()
   return (
     !unsent ||
     uiConfirm(`${faNum(unsent)} پیامت هنوز فرستاده نشده و تا به این حساب برنگردی فرستاده نمی‌شود. حساب را عوض می‌کنی؟`)

@@ -31,7 +31,7 @@ export function addMemberFlow(
       )
       const people = [...known.values()].filter(({ id }) => !inside.has(id))
       if (!people.length) {
-        toast('مخاطب عضو‌نشده‌ای ندارید')
+        toast(contacts.length ? 'مخاطب عضو‌نشده‌ای ندارید' : 'هنوز مخاطبی نداری.')
         return undefined
       }
       return {

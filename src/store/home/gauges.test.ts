@@ -32,7 +32,7 @@ test.each<[days: number | undefined, hoursLeft: number | null, ticks: number, li
   const gauge = element(
     timeGauge({ days, created_at: now - 90 * 86_400 }, hoursLeft === null ? null : now + hoursLeft * 3600 - 1),
   )
-  expect([$$('.day', gauge).length, $$('.day.on', gauge).length, $('svg', gauge)!.getAttribute('aria-label')]).toEqual([
+  expect([$$('.day', gauge).length, $$('.day.on', gauge).length, gauge.getAttribute('aria-label')]).toEqual([
     ticks,
     lit,
     words,
