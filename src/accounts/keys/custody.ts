@@ -170,6 +170,19 @@ export async function exportPriv(): Promise<JsonWebKey | null> {
   return held.current && { ...held.current.jwk }
 }
 
+/**
+ * The public half for which a user's own copies are sealed: never the server's word, or whoever has taken it would read along.
+ * Where the account's key isn't open, a key of this device stands in; what was sealed for it is sealed again later.
+ */
+export async function ownPublic(uid: number): Promise<string | null> {
+  const known = (): JsonWebKey | null | undefined =>
+    (held.owner === uid && held.current?.jwk) || currentCopy(uid) || olderCopies(uid)[0]
+  if (!known()) await addOld((await mintIdentity()).jwk, uid)
+  const jwk = known()
+  // On a full phone a new one is lost with the page, and what was sealed for it would be, too.
+  return jwk ? publicHalf(jwk).catch(() => null) : null
+}
+
 /** Takes over a key that was opened by another way, if it is the one that the account has. */
 export async function adoptPriv(jwk: JsonWebKey, expectPub?: string | null, uid?: number | null): Promise<boolean> {
   try {

@@ -89,6 +89,16 @@ test('who has come into a group since is served too, and a scheduled message fro
   vi.useRealTimers()
 })
 
+test('a copy for one’s other devices is sealed for the key on this one, whichever the server names', async () => {
+  const { keys } = await E2EE.encryptFor('سلام', [{ userId: me.id, pubKey: (await E2EE.importPubKey(identity.pub))! }])
+  rememberReaders(keys)
+  const { pub } = await E2EE.mintIdentity()
+  const items = [{ message_id: 1, user_id: me.id, pub, own: keys[0]!.payload }]
+  const asked = fakeServer({ '/e2ee/retry': { items }, '/e2ee/rewrap': {} })
+  await e2eeHeal()
+  expect((asked[1]!.body.items as { kid: string }[])[0]!.kid).toBe(identity.kid)
+})
+
 test('what is asked for while others are being served comes next, without a new link', async () => {
   const asked = fakeServer({ '/e2ee/retry': { items: [] } })
   await Promise.all([e2eeHeal(), e2eeHeal()])

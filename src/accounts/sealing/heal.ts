@@ -47,9 +47,11 @@ export async function e2eeHeal(): Promise<void> {
 /** True when there may be more. */
 async function healPage(): Promise<boolean> {
   const { items = [] } = await api<{ items?: HealItem[] }>('/e2ee/retry')
+  const me = S.me!.id
   const rewrapped = (
-    await inBatches(items, async ({ message_id, user_id, own, pub }) => {
+    await inBatches(items, async ({ message_id, user_id, own, pub: told }) => {
       try {
+        const pub = user_id === me ? await E2EE.ownPublic(me) : told
         return own && pub && (await sealedHereFor(own, user_id))
           ? { message_id, user_id, ...(await E2EE.rewrapFor(own, pub)) }
           : null

@@ -18,12 +18,17 @@ export async function findReaders(chat: SealedChat): Promise<Recipient[] | NoRea
   if (!S.me || !E2EE.supported()) return 'refused'
   if (chat.type === 'group') return groupReaders(chat.id, S.me.id)
   if (chat.type !== 'saved' && (chat.type !== 'private' || !chat.peer_id)) return 'refused'
-  const mine = await reader(S.me.id)
-  // This device is about to give the server its own key.
-  if (mine === 'keyless') return 'unreached'
-  if (typeof mine === 'string' || chat.type === 'saved') return typeof mine === 'string' ? mine : [mine]
-  const peer = await reader(chat.peer_id!)
-  return typeof peer === 'string' ? peer : [mine, peer]
+  const peer = chat.type === 'private' ? await reader(chat.peer_id!) : undefined
+  if (typeof peer === 'string') return peer
+  const mine = await ownHalf(S.me.id)
+  if (!mine) return 'unreached'
+  return peer ? [mine, peer] : [mine]
+}
+
+async function ownHalf(userId: number): Promise<Recipient | null> {
+  const pub = await E2EE.ownPublic(userId)
+  const key = pub && (await e2kImport(pub))
+  return key ? { userId, ...key } : null
 }
 
 async function reader(userId: number): Promise<Recipient | NoReaders> {
@@ -50,13 +55,16 @@ async function groupReaders(chatId: number, own: number): Promise<Recipient[] | 
   } catch (failure) {
     return whyNot(failure)
   }
-  const members = await inBatches(answer.keys ?? [], async ({ user_id, pub }): Promise<Recipient | null> => {
+  const keys = answer.keys ?? []
+  // Who writes must always be able to read it.
+  const mine = keys.some(({ user_id }) => user_id === own) && (await ownHalf(own))
+  if (!mine) return 'unreached'
+  const members = await inBatches(keys, async ({ user_id, pub }): Promise<Recipient | null> => {
+    if (user_id === own) return mine
     const key = await e2kImport(pub)
     return key && { userId: user_id, ...key }
   })
-  const found = members.filter(member => member !== null)
-  // Who writes must always be able to read it.
-  return found.some(member => member.userId === own) ? found : 'unreached'
+  return members.filter(member => member !== null)
 }
 
 /** The private chat whose other person has no key yet, as far as the server said; 0 for none. */
@@ -90,7 +98,7 @@ export async function keepListedKeys(chats: readonly Chat[]): Promise<void> {
   for (const chat of chats.slice(0, MOST_KEPT).filter(isSealed)) {
     if (looked.has(chat.id)) continue
     looked.add(chat.id)
-    const path = chat.type === 'group' ? `/e2ee/chat/${chat.id}/keys` : `/e2ee/key/${chat.peer_id ?? S.me?.id}`
+    const path = chat.type === 'group' ? `/e2ee/chat/${chat.id}/keys` : `/e2ee/key/${chat.peer_id}`
     if (!(await e2kGet(path)) && (await findReaders(chat)) === 'unreached') looked.delete(chat.id)
   }
 }

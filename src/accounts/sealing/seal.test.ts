@@ -4,6 +4,7 @@ import { keyRoutes, loadPage } from '../chat.fixture'
 import { fakeServer } from '../keys/server.fixture'
 import vectors from '../keys/vectors.json'
 import type { Chat } from '../../chats/types'
+import type { SealedEnvelope } from '../types'
 
 const { identity } = vectors
 const peer = { id: 5, type: 'private', peer_id: 9 } as Chat
@@ -13,6 +14,7 @@ const toastText = (): string => document.querySelector('.toast')?.textContent ??
 beforeEach(() => {
   globalThis.indexedDB = new IDBFactory()
   document.querySelector('.toast')?.remove()
+  localStorage.setItem('e2ee_priv_7', JSON.stringify(identity.jwk))
 })
 
 test('a message written offline after a restart is sealed with the keys of last time, for thirty days', async () => {
@@ -43,8 +45,7 @@ test('a message written offline after a restart is sealed with the keys of last 
 test('a reconnect asks anew behind the kept answer; only a group’s waits a moment for who has joined', async () => {
   const { pub } = await (await import('../keys/e2ee')).E2EE.mintIdentity()
   const keys = [{ user_id: 7, pub: identity.pub }]
-  const people = { '/e2ee/key/7': { pub: identity.pub }, '/e2ee/key/9': { pub: identity.pub } }
-  let asked = fakeServer({ ...people, '/e2ee/chat/3/keys': { keys } })
+  let asked = fakeServer({ '/e2ee/key/9': { pub: identity.pub }, '/e2ee/chat/3/keys': { keys } })
   const { app } = await loadPage()
   const { kidOf } = (await import('../keys/e2ee')).E2EE
   const seal = async (chat: Chat): Promise<unknown[]> =>
@@ -54,10 +55,9 @@ test('a reconnect asks anew behind the kept answer; only a group’s waits a mom
     ])
   await seal(group)
   await seal(peer)
-  expect([await seal(group), asked.length], 'asked once').toEqual([[[7, identity.kid]], 3])
+  expect([await seal(group), asked.length], 'asked once').toEqual([[[7, identity.kid]], 2])
 
   asked = fakeServer({
-    ...people,
     '/e2ee/key/9': { pub },
     '/e2ee/chat/3/keys': { keys: [...keys, { user_id: 9, pub }] },
   })
@@ -76,7 +76,33 @@ test('a reconnect asks anew behind the kept answer; only a group’s waits a mom
       [9, await kidOf(pub)],
     ]),
   )
-  expect(asked).toHaveLength(3)
+  expect(asked).toHaveLength(2)
+})
+
+test('whichever key the server names as the user’s own, their words are sealed for the one on their device', async () => {
+  const pub = (await (await import('../keys/e2ee')).E2EE.mintIdentity()).pub
+  fakeServer({
+    '/e2ee/key/7': { pub },
+    '/e2ee/key/9': { pub },
+    '/e2ee/chat/3/keys': {
+      keys: [
+        { user_id: 7, pub },
+        { user_id: 9, pub },
+      ],
+    },
+  })
+  for (const kept of [true, false]) {
+    // It says that the key was replaced, so the password is asked for: until it is there this device has none.
+    if (!kept) localStorage.removeItem('e2ee_priv_7')
+    const { app } = await loadPage()
+    const { E2EE } = await import('../keys/e2ee')
+    if (kept) await E2EE.adoptPriv(identity.jwk, identity.pub, 7)
+    for (const chat of [{ id: 1, type: 'saved' } as Chat, peer, group]) {
+      const { body, keys } = (await app.e2eeSeal(chat, 'راز')) as SealedEnvelope
+      const own = keys.find(({ user_id }) => user_id === 7)!
+      expect([await E2EE.decrypt(body, own.payload), own.kid === identity.kid], chat.type).toEqual(['راز', kept])
+    }
+  }
 })
 
 test('the keys for the top of the list are fetched once, so that somebody never written to can be answered offline', async () => {
@@ -85,7 +111,7 @@ test('the keys for the top of the list are fetched once, so that somebody never 
   const channel = { id: 4, type: 'channel' } as Chat
   await app.keepListedKeys([peer, channel, group])
   await app.keepListedKeys([peer, channel, group])
-  expect(asked.map(({ path }) => path)).toEqual(['/e2ee/key/7', '/e2ee/key/9', '/e2ee/chat/3/keys'])
+  expect(asked.map(({ path }) => path)).toEqual(['/e2ee/key/9', '/e2ee/chat/3/keys'])
   fakeServer({})
   const restarted = await loadPage()
   expect(await restarted.app.e2eeSeal(peer, 'سلام')).toMatchObject({ keys: [{ user_id: 7 }, { user_id: 9 }] })
