@@ -58,4 +58,25 @@ const questionMark = {
   },
 }
 
-export default { meta: { name: 'house' }, rules: { 'through-app': throughApp, 'question-mark': questionMark } }
+/** The formatter would make a line break of it, and nobody sees any more that a space was meant. */
+const lostSpace = {
+  create: context => ({
+    TaggedTemplateExpression({ tag, quasi }) {
+      if (tag.name !== 'html') return
+      quasi.quasis.forEach((node, at) => {
+        const { raw } = node.value
+        if ((at && /^ +<[^/]/.test(raw)) || (!node.tail && /<\/\w+> +$/.test(raw)))
+          context.report({
+            node,
+            message:
+              "Between a tag and a value a space prints nothing: write ${' '}, or a line break where none is meant.",
+          })
+      })
+    },
+  }),
+}
+
+export default {
+  meta: { name: 'house' },
+  rules: { 'through-app': throughApp, 'question-mark': questionMark, 'lost-space': lostSpace },
+}
