@@ -96,6 +96,6 @@ export interface SecretChat {
   initiator?: boolean
   /** This device knows that it doesn't have the chat's key. */
   elsewhere?: boolean
-  /** The signs of an earlier chat with the same person were compared, and not yet this one's. */
-  newKey?: boolean
+  /** The signs of other chats were compared, and not yet this one's. */
+  uncompared?: boolean
 }

@@ -1,4 +1,4 @@
-// The bars that ask for the password: over the sections, and inside an open chat that can't be read. In a secret chat it asks to compare a new key instead.
+// The bars that ask for the password: over the sections, and inside an open chat that can't be read. In a secret chat it asks to compare the key instead.
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { element, html } from '../../core/markup'
@@ -17,8 +17,8 @@ const NO_COPY = {
   button: 'وارد کردن',
   press: () => app.copySheet(),
 }
-const NEW_KEY = {
-  words: 'این چتِ مخفی کلیدِ تازه‌ای دارد. تصویرها و رقم‌هایش را دوباره با هم مقایسه کنید',
+const UNCOMPARED = {
+  words: 'کلیدِ این چتِ مخفی هنوز مقایسه نشده. تصویرها و رقم‌هایش را با هم مقایسه کنید',
   button: 'مقایسه',
   press: () => app.secretVerifySheet(S.activeChat!.id),
 }
@@ -48,7 +48,7 @@ export function showCopyBar(): void {
 
 function missingIn(chat: Chat): typeof LOCKED | false | undefined {
   // A secret chat has a key of its own, which no password opens.
-  if (app.isSecretChat(chat)) return S.secret?.get(chat.id)?.newKey && NEW_KEY
+  if (app.isSecretChat(chat)) return S.secret?.get(chat.id)?.uncompared && UNCOMPARED
   // Not known yet, while the key is still being restored, is not "locked".
   return S.e2eeReady === false && signedIn() && E2EE_REQUIRED(chat) && LOCKED
 }

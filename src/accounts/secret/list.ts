@@ -5,7 +5,7 @@ import { api } from '../../core/net/api'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { offOpen } from '../../core/net/offline'
 import { S, signedIn } from '../../core/state'
-import { isNewKey } from './compared'
+import { isUncompared } from './compared'
 import { earlierHalves, invitationTo, pairWith, publicHalfAt, SECRET } from './keys'
 import { leaveEnded, type End } from './last-words'
 import { knowPerson, peerOf, personIn } from './person'
@@ -150,7 +150,7 @@ async function withKeyKnown(chat: SecretChat): Promise<SecretChat> {
           peer_pub: pair.peer,
           state: 'ready',
           elsewhere: false,
-          newKey: await isNewKey(person?.peer_id ?? peer?.id, own),
+          uncompared: await isUncompared(own),
         }),
     }
   } catch (failure) {

@@ -26,12 +26,14 @@ test('the signs are those of the keys in use, whatever the server says of them; 
 
   const isNew = async (id: number): Promise<unknown> => {
     await SECRET.makeKeys(id)
-    await keepSecretChat({ ...told, id, peer_pub: foreign, my_pub: await publicHalfAt(id) })
-    return S.secret!.get(id)!.newKey
+    // The server may give the same friend another number.
+    const peer = { id, display_name: 'رضا' }
+    await keepSecretChat({ ...told, peer, id, peer_pub: foreign, my_pub: await publicHalfAt(id) })
+    return S.secret!.get(id)!.uncompared
   }
   expect(await isNew(35)).toBe(true)
   await secretVerifySheet(35)
-  expect([S.secret!.get(35)!.newKey, await isNew(35)]).toEqual([false, false])
+  expect([S.secret!.get(35)!.uncompared, await isNew(35)]).toEqual([false, false])
   // What a sign-out takes away.
   await offWipe(me.id)
   expect([await isNew(35), await isNew(36)]).toEqual([false, true])

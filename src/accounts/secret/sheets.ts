@@ -98,10 +98,10 @@ export async function secretVerifySheet(chatId: number): Promise<void> {
           })
     },
   )
-  if (!signs || !chat.peer?.id) return
-  await noteCompared(chat.peer.id, own!)
+  if (!signs) return
+  await noteCompared(own!)
   const now = S.secret!.get(chatId)
-  if (now) now.newKey = false
+  if (now) now.uncompared = false
   app.syncRelogStrip()
 }
 

@@ -4,7 +4,7 @@ import { S } from '../state'
 import type { Chat } from '../../chats/types'
 
 beforeEach(() => {
-  const chats = ['Ben Karimi', 'علی رضایی', '🌹', 'مهدی'].map((title, at) => ({
+  const chats = ['Ben Karimi', 'علی رضایی', '🌹', 'مهدی', 'امیر | Amir', 'واحد ۵'].map((title, at) => ({
     id: at,
     type: 'private',
     peer_id: at + 1,
@@ -25,6 +25,12 @@ test.each([
   ['Ben Karimian', 0],
   ['م\u06BEدی', 4],
   ['🌷', 0],
+  ...['١میر', '۱میر', '|میر', 'ǀمیر', 'lمیر', 'امير!'].map((name): [string, number] => [`${name} Amir`, 5]),
+  ['٤لی رضایی', 2],
+  ['م۵دی', 4],
+  ['علی | رضایی', 2],
+  ['واحد ۴', 0],
+  ['واحد 0', 0],
 ])('a stranger who calls themselves %j is told from person %i, and nobody from themselves', (name, like) => {
   expect(namesakeNote(9, name)?.text ?? '').toContain(like ? `@person_${like}<` : '')
   expect(!!namesakeNote(9, name)).toBe(!!like)
