@@ -30,6 +30,28 @@ test('a call of two: both hear each other, and its line stands in both chats', a
   await expect(reza.page.locator('.msg .call')).toHaveText(/تماس صوتی ورودی.*۰:[۰-۹]{2}/)
 })
 
+test('a stranger who is refused rings three times at most, and is blocked where they ring', async ({
+  browser,
+  server,
+}) => {
+  const [sara, reza] = await two(browser, server)
+  const dial = (): Promise<object> =>
+    sara.page.evaluate(to => vesk.app.emitAck('call:invite', { to, video: false }), reza.id)
+  for (let ring = 0; ring < 3; ring++) {
+    expect(await dial()).toHaveProperty('room')
+    if (ring < 2) await button(reza, 'رد تماس').click()
+  }
+  await button(reza, 'مسدود کردن').click()
+  await expect(reza.page.locator('#callUI')).toHaveCount(0)
+  // Not decided yet: nothing is heard all the same.
+  await dial()
+  await reza.page.waitForTimeout(500)
+  await expect(reza.page.locator('#callUI')).toHaveCount(0)
+  await reza.page.getByRole('button', { name: 'مسدود کن', exact: true }).click()
+  await expect(reza.page.locator('.toast')).toHaveText('مسدود شد')
+  expect(await dial()).toEqual({ error: 'forbidden' })
+})
+
 test('a dial without a network that is given up never goes out', async ({ browser, server }) => {
   const [sara, reza] = await two(browser, server)
   await server.down()

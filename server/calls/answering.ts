@@ -1,6 +1,7 @@
 // Ringing somebody, and their answer.
-import { accountOf } from '../accounts/accounts'
-import { blocks } from '../accounts/privacy'
+import { accountOf, type Account } from '../accounts/accounts'
+import { blocks, maySee } from '../accounts/privacy'
+import { knows, tooOften } from '../accounts/strangers'
 import { acquainted } from '../chats/chats'
 import { Refusal } from '../ground/api'
 import { flag, id, maybe, text } from '../ground/checks'
@@ -32,6 +33,15 @@ function mayRing(me: number, to: number): boolean {
   return to !== me && !!accountOf(to) && acquainted(me).includes(to) && !blocks(to, me) && !blocks(me, to)
 }
 
+const MOST_RINGS = 3
+/** Fewer rings fit into this when nobody answers them: whoever needs help gets through each time. */
+const QUICK_MS = 120_000
+
+function needFreeLine(me: Account, to: number): void {
+  if (isEngaged(to) || ringsOf(to).length) throw new Refusal('busy')
+  if (!knows(to, me) && tooOften(`ring ${me.id} ${to}`, MOST_RINGS, QUICK_MS)) throw new Refusal('forbidden')
+}
+
 /** A page that knows of no call has lost the one it was in, by a reload for example. Another page's call is none of its business. */
 function leaveLostCall(link: Link): void {
   const me = link.data.userId
@@ -53,10 +63,11 @@ on('call:invite', { to: id, video: flag }, (link, { to, video }) => {
   if (callOf(me)) throw new Refusal('in-call')
   if (!mayRing(me, to)) throw new Refusal('forbidden')
   if (callOf(to)?.ringing[me]) throw new Refusal('ringing')
-  if (isEngaged(to) || ringsOf(to).length) throw new Refusal('busy')
+  needFreeLine(accountOf(me)!, to)
   const call = openRoom(link, video)
   ring(call, to, me)
-  return { room: call.id, offline: !onlineNow().includes(to) }
+  // Whoever hides when they were last seen isn't given away by a ring.
+  return { room: call.id, offline: maySee(me, accountOf(to)!, 'last_seen_visibility') && !onlineNow().includes(to) }
 })
 
 on('call:accept', { to: id, room }, (link, { room }) => {
@@ -120,7 +131,7 @@ on('call:add', { to: id, room }, (link, { to, room }) => {
   if (call.members[to] || call.ringing[to]) throw new Refusal('already')
   if (inRoom(call).length + rungIn(call).length >= CALL_MAX) throw new Refusal('full')
   if (!mayRing(me, to)) throw new Refusal('forbidden')
-  if (isEngaged(to) || ringsOf(to).length) throw new Refusal('busy')
+  needFreeLine(accountOf(me)!, to)
   if (!call.members[me].gcall) throw new Refusal('upgrade-self')
   const theirs = pages(to)
   const old =

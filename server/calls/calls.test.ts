@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { Socket } from 'socket.io-client'
 import { beforeEach, expect, test } from 'vitest'
-import { Someone } from '../chats/chat.fixture'
+import { sealed, Someone } from '../chats/chat.fixture'
 import '../chats'
 import '.'
 import { ask, connect, PASSWORD, restart, trialServer } from '../ground/trial'
@@ -125,6 +125,25 @@ test('whom one may ring', async () => {
   expect(await mina.say('add', { to: id(reza), room })).toEqual({ error: 'not-in-call' })
   expect((await mina.who.ask('POST /call/leave', { room })).status).toBe(204)
   expect(sara.events).toEqual(['accepted'])
+})
+
+test('a stranger gets through three times in two minutes, also into a group call; who was written to, each time', async () => {
+  const rings = async (times: number): Promise<unknown> => {
+    let last: { room?: string; error?: string } = {}
+    while (times--) {
+      last = await sara.say('invite', { to: id(reza), video: false })
+      await sara.say('end', { room: last.room })
+    }
+    return last.error ?? 'rings'
+  }
+  expect([await rings(3), await rings(1)]).toEqual(['rings', 'forbidden'])
+  const room = await inCall(sara, mina)
+  expect(await sara.say('add', { to: id(reza), room })).toEqual({ error: 'forbidden' })
+  await sara.say('end', { room })
+  await clock(120_000)
+  expect(await rings(1)).toBe('rings')
+  await reza.who.send(await reza.who.chatWith(sara.who), sealed('سلام', reza.who, sara.who))
+  expect(await rings(5)).toBe('rings')
 })
 
 test('two who dial each other: one ring is left, and asking for it brings it again', async () => {

@@ -1,9 +1,7 @@
 // Who sees whose stories, and what everybody has chosen about that: close friends, and people put to the end of the row.
 import { accountOf, signedIn, type Account } from '../accounts/accounts'
-import { hasContact } from '../accounts/contact-book'
 import { blocks, cardOf } from '../accounts/privacy'
-import { privateChat } from '../chats/chats'
-import { threadOf } from '../chats/message-records'
+import { knows } from '../accounts/strangers'
 import { api, done, Refusal, type Asked } from '../ground/api'
 import { bodyOf, flag, id, idIn, listOf } from '../ground/checks'
 import { table } from '../ground/state'
@@ -19,13 +17,6 @@ export function hasMuted(who: number, whom: number): boolean {
 }
 export function setCloseFriends(of: number, people: number[]): void {
   choices.close[of] = people
-}
-
-/** Their contacts, and whom they have written to: a stranger who writes first sees nothing. */
-function knows(author: number, viewer: Account): boolean {
-  if (hasContact(author, viewer)) return true
-  const chat = privateChat(author, viewer.id)
-  return !!chat && threadOf(chat.id).some(message => message.sender_id === author)
 }
 
 export function maySeeStory({ owner, audience }: StoredStory, viewer: Account): boolean {

@@ -5,7 +5,7 @@ import { late } from '../core/late'
 import { S } from '../core/state'
 import { arrived, changed } from './arrived'
 import { linkChanged, lookAtLatest } from './history/catch-up'
-import { endOf } from './history/end'
+import { endOf, hasWrittenIn } from './history/end'
 import { isNews } from './history/shown'
 import { tryAgainToOpen } from './history/view'
 import { drawBelow } from './below-thread'
@@ -52,6 +52,7 @@ const conversation = {
   reloadActiveChat,
   lookAtLatest,
   endOf,
+  hasWrittenIn,
   isNews,
   linkChanged,
   tryAgainToOpen,

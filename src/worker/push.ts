@@ -87,14 +87,23 @@ async function heldIcon(): Promise<string | undefined> {
   return file && `data:image/png;base64,${toBase64(await file.arrayBuffer())}`
 }
 
-function showRing({ title, body, tag, from_id }: PushPayload): Promise<void> {
-  return notify(
+/** Fewer rings fit into this when nobody answers them: whoever needs help wakes the phone each time. */
+const QUICK_MS = 120_000
+const MOST_QUICK = 3
+
+async function showRing({ title, body, tag, from_id }: PushPayload): Promise<void> {
+  const before = ((await self.registration.getNotifications()) as (Notification & { timestamp?: number })[]).filter(
+    ({ data, timestamp = 0 }) =>
+      !!from_id && (data as Notice | null)?.from_id === from_id && timestamp > Date.now() - QUICK_MS,
+  )
+  await notify(
     title || 'تماس ورودی',
     {
       body: body || '📞 تماس ورودی',
       tag: tag || 'call',
-      requireInteraction: true,
-      vibrate: [200, 100, 200, 100, 200],
+      ...(before.length < MOST_QUICK
+        ? { requireInteraction: true, vibrate: [200, 100, 200, 100, 200] }
+        : { silent: true }),
       data: { call: true, from_id },
     },
     [title],
@@ -108,7 +117,12 @@ async function endRing({ title, body, tag, chat_id }: PushPayload, how: string):
     // The same tag puts it in the ring's place, without a second sound.
     return notify(
       title || 'تماس بی‌پاسخ',
-      { body: body || '📞 تماس بی‌پاسخ', tag: ring, timestamp: Date.now(), data: { chat_id } },
+      {
+        body: body || '📞 تماس بی‌پاسخ',
+        tag: ring,
+        timestamp: Date.now(),
+        data: { chat_id, from_id: (shown[0]?.data as Notice | null)?.from_id },
+      },
       [title],
       shown,
     )

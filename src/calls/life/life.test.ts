@@ -62,8 +62,11 @@ function askForMicrophone(): ReturnType<CallSteps['getLocalMedia']> {
   })
 }
 
+/** Whoever rings too often isn't heard any more: each test has a day of its own. */
+let day = 0
+
 beforeEach(() => {
-  vi.useFakeTimers()
+  vi.useFakeTimers({ now: (day += 86_400_000) })
   sent = []
   written = []
   microphones = []

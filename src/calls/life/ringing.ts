@@ -1,9 +1,11 @@
 // A call that rings here, until somebody answers it, refuses it, or it is over.
 import { heardLater } from './ending'
+import { noteRefusal, unheard } from './unheard'
+import { app } from '../../core/app'
 import { Sound } from '../../core/sound/sound'
 import { systemNotice } from '../../core/frame/system-notice'
 import { S } from '../../core/state'
-import { Call, inCall, join, RING_MS, steps, type Person } from '../call'
+import { Call, inCall, join, nameOf, RING_MS, steps, type Person } from '../call'
 
 export interface Ring {
   from?: Person
@@ -14,9 +16,6 @@ export interface Ring {
   members?: Person[]
 }
 
-/** The ring that was refused last: the server may not have heard of it when the link broke. */
-let declined: string | null = null
-
 export function ringsHere({ from, video, room, group, gcall, members }: Ring): void {
   if (!from) return
   if (inCall()) {
@@ -24,7 +23,9 @@ export function ringsHere({ from, video, room, group, gcall, members }: Ring): v
     if (room && room !== Call.room) heardLater(room)
     return
   }
-  if (room && room === declined && !group) return void S.socket?.emit('call:decline', { to: from.id, room })
+  const silent = unheard(Number(from.id), room, group)
+  if (silent === 'refused') S.socket?.emit('call:decline', { to: from.id, room })
+  if (silent) return
   Object.assign(Call, {
     peer: Number(from.id),
     peerInfo: from,
@@ -49,9 +50,15 @@ export function takenElsewhere(): void {
 }
 
 function declineCall(): void {
-  declined = Call.room
+  noteRefusal(Call.peer!)
   S.socket?.emit('call:decline', { to: Call.peer, room: Call.room })
   steps.cleanupCall()
 }
 
-join({ declineCall })
+async function blockCaller(): Promise<void> {
+  const { peer, peerInfo } = Call
+  declineCall()
+  await app.blockFlow(peer!, nameOf(peerInfo), true)
+}
+
+join({ declineCall, blockCaller })

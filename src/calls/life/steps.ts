@@ -11,6 +11,8 @@ declare module '../call' {
     ): Promise<void>
     acceptCall(): Promise<void>
     declineCall(): void
+    /** Declines, and asks whether this person is to be blocked. */
+    blockCaller(): Promise<void>
     /** Opens the sheet with ready answers over the ringing screen. */
     declineWithMessage(): void
     /** The first link of the call is up: its clock starts. */

@@ -21,6 +21,7 @@ const BUTTONS: Record<string, () => unknown> = {
   cAccept: () => steps.acceptCall(),
   cDecline: () => steps.declineCall(),
   cQuick: () => steps.declineWithMessage(),
+  cBlock: () => steps.blockCaller(),
   cEnd: () => steps.endCall(),
   cMin: () => steps.minimizeCall(),
   cAdd: () => steps.openAddToCall(),
