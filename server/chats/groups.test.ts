@@ -18,7 +18,10 @@ beforeAll(async () => {
 
 async function makes(type: 'group' | 'channel'): Promise<Chat> {
   const chat = await owner.makes(type, 'کوه', admin, member)
+  const raised = admin.hears('chat:updated')
   await owner.ask(`PATCH /chats/${chat.id}/members/${admin.user.id}`, { role: 'admin' })
+  // Over the link it comes a little after the answer, and isn't what a test waits for.
+  await raised
   return chat
 }
 const lines = async (who: Someone, chat: number): Promise<string[]> =>
