@@ -1,5 +1,6 @@
 // What a message is made of, read from what a client sends and checked for the chat it goes to.
 import type { MessageType } from '../../src/conversation/types'
+import { kindOf, MESSAGE_TYPES } from '../../src/core/pure/message-kinds'
 import { accountOf, type Account } from '../accounts/accounts'
 import { Refusal } from '../ground/api'
 import { fields, flag, id, listOf, maybe, oneOf, text, whole, type Check, type Read } from '../ground/checks'
@@ -12,23 +13,8 @@ import { isSharedPicture } from './stickers'
 import { maySeeStory, storyWithFile } from '../stories/audience'
 import { storyOf } from '../stories/records'
 
-const TYPES = [
-  'text',
-  'image',
-  'video',
-  'voice',
-  'file',
-  'videonote',
-  'sticker',
-  'poll',
-  'location',
-  'contact',
-  'call',
-] as const satisfies MessageType[]
-const WITH_FILE = new Set<MessageType>(['image', 'video', 'voice', 'file', 'videonote'])
-export const MEDIA = new Set<MessageType>([...WITH_FILE, 'sticker'])
-/** Sealed words and nothing beside them, which is all that a secret chat takes. */
-const WORDS = new Set<MessageType>(['text', 'location', 'contact'])
+const isFile = (type: MessageType): boolean => kindOf(type).seals === 'file'
+export const isMedia = (type: MessageType): boolean => isFile(type) || type === 'sticker'
 
 /** Seconds, with a fraction. */
 const length: Check<number> = value =>
@@ -44,7 +30,7 @@ const pollFields = fields({
 export const sendFields = {
   ...sealedFields,
   chat_id: id,
-  type: maybe(oneOf(...TYPES)),
+  type: maybe(oneOf(...MESSAGE_TYPES.filter(type => type !== 'service'))),
   cid: maybe(text(100)),
   text: maybe(text(100_000)),
   enc: maybe(flag),
@@ -105,14 +91,15 @@ export function contentOf(chat: Chat, me: Account, given: Given): Content {
 function ownContent(chat: Chat, me: Account, given: Given): Content {
   const type = given.type ?? 'text'
   if (!isSealed(chat)) return openContent(type, given)
-  if (chat.secret && (!WORDS.has(type) || !given.enc)) throw new Refusal('در چتِ مخفی فعلاً فقط پیامِ متنی فرستاده می‌شود')
+  if (chat.secret && (kindOf(type).seals !== 'text' || !given.enc))
+    throw new Refusal('در چتِ مخفی فعلاً فقط پیامِ متنی فرستاده می‌شود')
   if (given.enc) {
     const { n = 0, multiple = false } = given.poll ?? {}
     if (type === 'poll' && !n) throw new Refusal('سؤال و حداقل ۲ گزینه لازم است')
     return {
       type,
       ...sealedContent(chat, me, given),
-      ...(WITH_FILE.has(type) && fileContent(type, given)),
+      ...(isFile(type) && fileContent(type, given)),
       // The words are inside the seal; numbers stand for them here.
       ...(type === 'poll' && {
         poll: {
@@ -156,7 +143,7 @@ function openContent(type: MessageType, given: Given): Content {
     if (!isSharedPicture(given.file_path)) throw new Refusal('این استیکر پیدا نشد')
     return { type, text: words, file_path: given.file_path }
   }
-  if (WITH_FILE.has(type)) return { type, text: words, ...fileContent(type, given) }
+  if (isFile(type)) return { type, text: words, ...fileContent(type, given) }
   if (type === 'poll') {
     const { question, options = [], multiple = false } = given.poll ?? {}
     if (!question || options.length < 2) throw new Refusal('سؤال و حداقل ۲ گزینه لازم است')
@@ -176,7 +163,7 @@ function fileContent(type: MessageType, given: Given): Partial<StoredMessage> {
     file_size: file.size,
     duration,
     file_name: enc ? 'file' : plainName(given.file_name || file.name),
-    ...(view_ttl && (type === 'image' || type === 'video' || type === 'voice') && { view_ttl }),
+    ...(view_ttl && kindOf(type).once && { view_ttl }),
     ...(!enc && {
       ...(thumb && /^data:image\/jpeg;base64,[\w+/=]{1,3900}$/.test(thumb) && { thumb }),
       ...(waveform && waveform.length < 1200 && { waveform }),

@@ -4,7 +4,7 @@ import { accountOf, type Account } from '../accounts/accounts'
 import { Refusal } from '../ground/api'
 import { later, now, seconds } from '../ground/clock'
 import { chatOf, isSealed, manages, membersOf, myChat, othersIn, peerIn, type Chat } from './chats'
-import { contentOf, MEDIA, sendFields } from './message-content'
+import { contentOf, isMedia, sendFields } from './message-content'
 import {
   allMessages,
   eraseMessages,
@@ -38,7 +38,7 @@ export function mayPost(chat: Chat, me: Account, type: Message['type'] = 'text')
   if (chat.secret?.state === 'pending') throw new Refusal('چتِ مخفی هنوز پذیرفته نشده')
   if (peerIn(chat, me.id) || chat.type === 'saved' || manages(chat, me)) return
   if (chat.type === 'channel' || !chat.members_can_post) throw new Refusal('forbidden')
-  if (MEDIA.has(type) && !chat.members_can_media) throw new Refusal('در این گروه اعضا نمی‌توانند رسانه بفرستند')
+  if (isMedia(type) && !chat.members_can_media) throw new Refusal('در این گروه اعضا نمی‌توانند رسانه بفرستند')
 }
 
 function slowDown(chat: Chat, me: Account): void {

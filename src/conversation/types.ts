@@ -15,10 +15,7 @@ export interface Poll {
   multiple: boolean
 }
 
-/**
- * A new kind gets its look in `rows/row.ts`, its words in `rows/context.ts`, `chats/previews.ts` and the server's
- * `message-push.ts`, and the server's leave in `message-content.ts`. If its text is data, it belongs to each `WORDLESS`.
- */
+/** A new kind gets its row in `core/pure/message-kinds.ts` and its look in `rows/row.ts`; the compiler asks for both. */
 export type MessageType =
   | 'text'
   | 'image'

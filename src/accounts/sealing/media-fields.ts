@@ -1,10 +1,13 @@
 // What a sealed media message carries beside its file key, checked on both sides.
+import { kindOf, MESSAGE_TYPES } from '../../core/pure/message-kinds'
 
 /** Every byte counts: the server refuses a longer sealed body. */
 export const E2EE_BODY_MAX = 12_000
 
 /** The types whose sealed body describes a file; other bodies are the words themselves, or a poll's. */
-export const E2EE_MEDIA_TYPES: ReadonlySet<string> = new Set(['image', 'video', 'voice', 'file', 'videonote'])
+export const E2EE_MEDIA_TYPES: ReadonlySet<string> = new Set(
+  MESSAGE_TYPES.filter(type => kindOf(type).seals === 'file'),
+)
 
 /** A bound on the sealed body's length, to refuse a long caption before its file goes up. */
 export function sealedLen(text: string): number {

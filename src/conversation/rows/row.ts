@@ -19,8 +19,10 @@ import { stampMarkup, stampPad } from './stamp'
 import { emojiOnlyCount, lastLineDir, turnsBack } from './words'
 import './rows.css'
 
-/** How each kind looks. A kind without an entry, or one that answers nothing, is its words. */
-const BODIES: Partial<Record<MessageType, (message: Message) => Markup | null>> = {
+/** How each kind looks. One that answers nothing is its words. */
+const BODIES: Record<MessageType, (message: Message) => Markup | null> = {
+  text: () => null,
+  service: () => null,
   image: imageBody,
   video: videoBody,
   voice: voiceBody,
