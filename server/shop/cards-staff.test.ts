@@ -107,11 +107,18 @@ test('a code goes to one order; refunded unseen it is sold again, seen it is bur
   await staff(`POST service-orders/${first.id}/refund`, { reason: '' })
   expect((await pool()).options[0]).toMatchObject({ free: 2, sold: 0 })
 
-  const deliver = (was: string): Promise<Answer<Said>> =>
-    staff(`POST service-orders/${waits.id}/deliver`, { text: 'یادداشت', take: true, was })
-  expect((await deliver('')).status).toBe(204)
+  const saw = { status: 'pending', price: waits.price, delivery: '' }
+  const deliver = (text = 'یادداشت'): Promise<Answer<Said>> =>
+    staff(`POST service-orders/${waits.id}/deliver`, { text, take: true, saw })
+  expect((await deliver()).status).toBe(204)
+  // A colleague, who still sees it waiting.
+  for (const way of ['deliver', 'refund'])
+    expect(await staff(`POST service-orders/${waits.id}/${way}`, { text: 'دیگر', reason: '', saw })).toMatchObject({
+      status: 409,
+      body: { now: { status: 'done' } },
+    })
   // The answer was lost, and the same tap comes again.
-  expect([(await deliver('')).status, (await pool()).options[0]!.sold]).toEqual([204, 2])
+  expect([(await deliver()).status, (await pool()).options[0]!.sold]).toEqual([204, 2])
   const seen = (await ask<{ order: ServiceOrder }>(`GET /shop/service-orders/${waits.id}`, { as: mina })).body.order
   expect(seen.delivery).toBe('یادداشت\nA\nB')
   await staff(`POST service-orders/${waits.id}/refund`, { reason: 'کار نکرد' })
@@ -134,11 +141,11 @@ test('a code goes to one order; refunded unseen it is sold again, seen it is bur
 test('a code that didn’t work is replaced by the next one, once, and sold to nobody else', async () => {
   putCard({ ...code, id: 'gift' })
   await staff('POST svc-codes/add', { item: 'gift', option: 'o1', variant: '', codes: 'DEAD\nFRESH\nNEXT' })
-  const { id } = await buy(1, 'gift')
+  const { id, price } = await buy(1, 'gift')
   const delivered = async (): Promise<unknown> =>
     (await ask<{ order: ServiceOrder }>(`GET /shop/service-orders/${id}`, { as: mina })).body.order.delivery
   expect(await delivered()).toBe('DEAD')
-  const replace = { text: '', take: true, was: 'DEAD' }
+  const replace = { text: '', take: true, saw: { status: 'done', price, delivery: 'DEAD' } }
   // The second time its answer had got lost.
   for (let tap = 0; tap < 2; tap++)
     expect([(await staff(`POST service-orders/${id}/deliver`, replace)).status, await delivered()]).toEqual([
@@ -176,8 +183,13 @@ test('the queue holds each order in its tab and finds it by what people type; pr
   const way = `POST service-orders/${order.id}`
   expect((await staff(`${way}/deliver`, { text: 'x' })).status).toBe(409)
   expect((await staff(`${way}/quote`, { note: '', price: 999 })).status).toBe(400)
-  expect((await staff(`${way}/quote`, { note: '', usd: 20, was: 0 })).body.price).toBe(1_290_000)
-  expect((await staff(`${way}/quote`, { note: '', price: 5000, was: 0 })).status).toBe(409)
+  const saw = { status: 'quote_wait', price: 0, delivery: '' }
+  expect((await staff(`${way}/quote`, { note: '', usd: 20, saw })).body.price).toBe(1_290_000)
+  for (const [step, given] of [
+    ['quote', { note: '', price: 5000 }],
+    ['decline', { reason: '' }],
+  ] as const)
+    expect((await staff(`${way}/${step}`, { ...given, saw })).status).toBe(409)
   await staff(`${way}/note`, { text: 'گران خریدیم', private: true, key: newKey() })
   const note = { text: 'سه هفته طول می‌کشد', private: false, key: newKey() }
   for (let tap = 0; tap < 2; tap++) await staff(`${way}/note`, note)

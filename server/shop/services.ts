@@ -90,6 +90,7 @@ onWipe.push(owner => {
   services.list = services.list.filter(({ user_id }) => user_id !== owner.id)
 })
 
+export const CHANGED = 'این سرویس همین حالا عوض شد — برگرد و مقدارِ تازه را ببین'
 /** What staff saw of a service before they end it. */
 export const seen = maybe(fields({ price: whole(), expiry_at: maybe(whole()) }))
 /** Not asked of one that is switched off, whose end moves on. */
@@ -98,7 +99,7 @@ export const endsAsSeen = ({ status, expiry_at }: StoredService, at: number | un
 /** Renewed since then: they would end what has just been paid for. */
 export function needAsSeen(service: StoredService, from?: { price: number; expiry_at?: number | undefined }): void {
   if (from && (from.price !== service.price || !endsAsSeen(service, from.expiry_at)))
-    throw new Refusal('این سرویس همین حالا عوض شد — برگرد و مقدارِ تازه را ببین', 409)
+    throw new Refusal(CHANGED, 409, { now: service })
 }
 
 export type Size = Pick<StoredService, 'service_type' | 'gb' | 'days' | 'price'> & { panel_id?: number }

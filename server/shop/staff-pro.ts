@@ -49,6 +49,8 @@ function grant(person: Account, days: number, actor: string): { silent: boolean 
   return tellOf(person, 'gift', 'هدیهٔ پشتیبانی: اشتراکِ پرو 🎁', `${days.toLocaleString('fa')} روز به اشتراکت اضافه شد`)
 }
 
+const CHANGED = 'مدیرِ دیگری یا خودِ کاربر همین حالا این را عوض کرد — برگرد و مقدارِ تازه را ببین'
+
 api.post('/admin/users/:id/pro', async c => {
   const me = admin(c)
   const person = personIn(c)
@@ -68,7 +70,7 @@ api.post('/admin/users/:id/pro', async c => {
     return c.json(
       await once(me, key, () => {
         if (from !== undefined && from !== memberOf(person).until)
-          throw new Refusal('این اشتراک همین حالا عوض شد — برگرد و ببینش', 409, { now: limitsOf(person) })
+          throw new Refusal(CHANGED, 409, { now: limitsOf(person) })
         note(c, 'pro.grant', { user: person, target: days, text: `${days.toLocaleString('fa')} روز پرو هدیه گرفت` })
         return grant(person, days, me.display_name)
       }),
@@ -77,8 +79,7 @@ api.post('/admin/users/:id/pro', async c => {
   const member = memberOf(person)
   if (!isActive(member)) return c.json({ silent: true })
   // Days that were bought since staff looked.
-  if (from !== undefined && from !== member.until)
-    throw new Refusal('این اشتراک همین حالا عوض شد — ببین و اگر باز می‌خواهی دوباره بزن', 409)
+  if (from !== undefined && from !== member.until) throw new Refusal(CHANGED, 409, { now: limitsOf(person) })
   member.until = seconds()
   member.history.push({ source: 'revoke', days: 0, price: 0, actor: me.display_name, created_at: seconds() })
   note(c, 'pro.revoke', { user: person, target: person.username, text: 'اشتراکِ پروِ او لغو شد' })
@@ -96,7 +97,7 @@ api.post('/admin/users/:id/limits', async c => {
     from: value => (value === undefined ? undefined : { mb: megabytes(value) }),
   })
   if (from && from.mb !== member.own_mb && quota_mb !== member.own_mb)
-    throw new Refusal('مدیرِ دیگری همین حالا این سقف را عوض کرد — برگرد و مقدارِ تازه را ببین', 409)
+    throw new Refusal(CHANGED, 409, { now: limitsOf(person) })
   member.own_mb = quota_mb
   note(c, 'pro.limits', {
     user: person,

@@ -11,6 +11,7 @@ import { isDown, MAIN_PANEL, panels, type Panel } from './panels'
 import { once, repeatKey } from './purchases'
 import {
   allServices,
+  CHANGED,
   endsAsSeen,
   endService,
   linksOf,
@@ -112,7 +113,6 @@ const isAsSeen = (service: StoredService, from: NonNullable<ReturnType<typeof as
   from.days === service.days &&
   endsAsSeen(service, from.expiry_at) &&
   (!from.status || from.status === service.status || service.status !== 'refunded')
-const CHANGED = 'این سرویس همین حالا عوض شد — برگرد و مقدارِ تازه را ببین'
 
 /** More time or volume brings back what had ended, not what somebody has switched off. */
 function wake(service: StoredService, client: PanelClient): void {
@@ -179,7 +179,7 @@ api.post('/admin/services/:id/edit', async c => {
     service.gb === gb &&
     service.days === days &&
     Math.abs((service.expiry_at ?? 0) - (days && seconds() + days * DAY)) < REPEAT_S
-  if (from && !asWanted && !isAsSeen(service, from)) throw new Refusal(CHANGED, 409)
+  if (from && !asWanted && !isAsSeen(service, from)) throw new Refusal(CHANGED, 409, { now: service })
   // What has neither limit nor end isn't renewed, so it has no plan and is none.
   if (!gb && !days) delete service.plan
   else if (service.gb || service.days) service.plan ??= { gb: service.gb, days: service.days }

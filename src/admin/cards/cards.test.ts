@@ -269,6 +269,29 @@ test.each([
   expect($('.toast')!.textContent).toBe(after)
 })
 
+test('the money for an order isn’t given back unasked beside what a colleague has just delivered', async () => {
+  const now = (more: Partial<StaffOrder>): void => {
+    answers = { '/admin/service-orders?status=all&q=%234': { orders: [{ ...ORDER, ...more }] } }
+  }
+  const done = { status: 'done', delivery: 'کدِ سوخته' } as const
+  now({ ...done, delivery: 'کدِ تازه' })
+  refundSheet({ ...ORDER, ...done }, true)
+  await save()
+  expect($('.ui-confirm')!.textContent).toMatch(/قبلاً: [^]*«کدِ سوخته»[^]*الان: [^]*«کدِ تازه»/)
+  await tap('.ui-confirm [data-no]')
+  expect(posted('/admin/service-orders/4/refund')).toEqual([])
+
+  // Somebody is faster than this look, on a server that can tell.
+  now(done)
+  answers['/admin/service-orders/4/refund'] = new ApiError('عوض شد', {
+    status: 409,
+    data: { now: { ...ORDER, ...done, delivery: 'کدِ تازه‌تر' } },
+  })
+  await save()
+  expect($('.ui-confirm')!.textContent).toContain('کدِ تازه‌تر')
+  await tap('.ui-confirm [data-no]')
+})
+
 test('a half-written delivery waits for the next opening, unless the order was delivered meanwhile', async () => {
   const words = (): string => $<HTMLInputElement>('#dlText')!.value
   await deliverySheet(ORDER)
@@ -287,7 +310,9 @@ test('codes whose delivery was never answered are not taken a second time: the q
   await adminSvcOrdersSheet()
   await tap('[data-deed="deliver"]')
   await tap('.adm-primary')
-  expect(posted('/admin/service-orders/4')).toEqual([{ text: '', take: true, was: '' }])
+  expect(posted('/admin/service-orders/4')).toEqual([
+    { text: '', take: true, saw: { status: 'pending', price: 5000, delivery: '' } },
+  ])
   expect([$('.toast')!.textContent, !!$('[data-order="4"]')]).toEqual([
     expect.stringContaining('سرور دیر جواب داد'),
     true,

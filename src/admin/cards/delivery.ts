@@ -19,7 +19,7 @@ import {
   outcomeOpen,
   whyFailed,
 } from '../kit'
-import { orderHead, type StaffOrder } from './order-card'
+import { decideOrder, orderHead, type StaffOrder } from './order-card'
 
 export async function deliverySheet(order: StaffOrder): Promise<void> {
   const { goods } = await app.serviceDrawings()
@@ -91,7 +91,9 @@ export async function deliverySheet(order: StaffOrder): Promise<void> {
             if (isDone && !(await uiConfirm('اطلاعاتِ تحویل‌شده عوض شود؟ مشتری خبر می‌گیرد.', { ok: 'عوض کن' })))
               return false
             try {
-              await api(`/admin/service-orders/${id}/deliver`, { method: 'POST', body: { text, take, was: delivery } })
+              return await decideOrder(order, 'deliver', saw =>
+                api<object>(`/admin/service-orders/${id}/deliver`, { method: 'POST', body: { text, take, saw } }),
+              )
             } catch (failure) {
               if (!take || !outcomeOpen(failure)) throw failure
               // The codes may be gone already: the queue tells.
@@ -101,7 +103,6 @@ export async function deliverySheet(order: StaffOrder): Promise<void> {
               admBack()
               return false
             }
-            return true
           },
           { busy: 'در حال تحویل…', ok: 'تحویل شد ✅ — مشتری خبر گرفت' },
         )

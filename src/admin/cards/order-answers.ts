@@ -24,7 +24,7 @@ import {
   type SaveOptions,
 } from '../kit'
 import { landOnce } from '../people/request-keys'
-import { orderHead, type StaffOrder } from './order-card'
+import { decideOrder, orderHead, type Deed, type StaffOrder } from './order-card'
 import { typed } from './typed'
 
 interface Answer<Result> extends SaveOptions<Result> {
@@ -34,7 +34,7 @@ interface Answer<Result> extends SaveOptions<Result> {
   danger?: boolean
   reopen: () => unknown
   /** The last word of the address, and what goes there. */
-  way: string
+  way: Deed
   read: () => object
   onMount?: (panel: HTMLElement) => void
   /** Sending this answer twice would add it twice, as with a note. */
@@ -42,9 +42,10 @@ interface Answer<Result> extends SaveOptions<Result> {
 }
 
 function answerSheet<Result extends object = object>(
-  { id }: StaffOrder,
+  order: StaffOrder,
   { title, body, send, danger, reopen, way, read, onMount, adds, ...saving }: Answer<Result>,
 ): unknown {
+  const { id } = order
   return admSheet({
     title,
     words: `${way}:${id}`,
@@ -63,7 +64,9 @@ function answerSheet<Result extends object = object>(
             const given = read()
             const tell = (more = {}): Promise<Result> =>
               api(`/admin/service-orders/${id}/${way}`, { method: 'POST', body: { ...given, ...more } })
-            return adds ? landOnce(`${way}:${id}:${JSON.stringify(given)}`, key => tell({ key })) : tell()
+            return adds
+              ? landOnce(`${way}:${id}:${JSON.stringify(given)}`, key => tell({ key }))
+              : decideOrder(order, way, saw => tell({ saw }))
           },
           saving,
         )
@@ -179,11 +182,11 @@ export function priceSheet(order: StaffOrder, shop: { rate?: number; quote_days?
       if (admSegVal('quoteIn') === 'usd') {
         const usd = admNumVal('quoteUsd') ?? 0
         if (!(usd > 0)) throw admErr('قیمتِ دلاری را بنویس')
-        return { note, usd, was: price }
+        return { note, usd }
       }
       const toman = admMoneyVal('quoteToman')
       if (toman < LEAST_TOMAN) throw admErr('قیمت را بنویس — دست‌کم ۱٬۰۰۰ تومان')
-      return { note, price: toman, was: price }
+      return { note, price: toman }
     },
   })
 }

@@ -1,10 +1,11 @@
 // One order in the queue: who waits for what, what was delivered, and what can be done now.
 import { faNum, fmtDate, fmtToman } from '../../core/format'
 import { attributes, html, type Markup } from '../../core/markup'
+import { api } from '../../core/net/api'
 import { staffStatus } from '../../core/pure/card-editing'
 import { I } from '../../core/ui/icons'
 import type { OrderNote, OrderStatus, ServiceOrder } from '../../goods/types'
-import { admAgo, admCopyBtn, admName, admQueueCard } from '../kit'
+import { admAgo, admCopyBtn, admName, admQueueCard, decideOn } from '../kit'
 
 export interface StaffNote extends OrderNote {
   private?: boolean
@@ -48,6 +49,31 @@ const DEEDS: Partial<Record<OrderStatus, readonly Button[]>> = {
     ['refund', 'بازگشتِ پول', 'no'],
   ],
 }
+
+/** Sends what staff have decided about an order; what somebody else has done with it since is told first. */
+export const decideOrder = <Answer>(
+  order: StaffOrder,
+  deed: Deed,
+  send: (saw: object) => Promise<Answer>,
+): Promise<Answer | false> =>
+  decideOn(order, {
+    look: async () => {
+      const { orders = [] } = await api<{ orders?: StaffOrder[] }>(`/admin/service-orders?status=all&q=%23${order.id}`)
+      return orders.find(({ id }) => id === order.id) ?? order
+    },
+    send: ({ status, price, delivery = '' }) => send({ status, price, delivery }),
+    again: (now, before) => {
+      const [old, fresh] = [inShort(before), inShort(now)]
+      // What can't be done any more the server refuses.
+      return old === fresh || !DEEDS[now.status]?.some(([one]) => one === deed)
+        ? ''
+        : `این سفارش در این فاصله عوض شده:\n\nقبلاً: ${old}\nالان: ${fresh}\n\nباز هم انجام شود؟`
+    },
+  })
+const inShort = ({ status, price, delivery }: StaffOrder): string =>
+  [staffStatus(status).label, ...(price > 0 ? [fmtToman(price)] : []), ...(delivery ? [`«${delivery}»`] : [])].join(
+    '، ',
+  )
 
 /** What the customer has filled in; an older order has one text without a label. */
 function answersOf({ fields, info }: StaffOrder): { label: string; value: string }[] {

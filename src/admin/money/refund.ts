@@ -16,10 +16,12 @@ import {
   admSave,
   admSheet,
   admUserLink,
+  decideOn,
   REACHES_NOBODY,
   normDigits,
   type AnyUser,
 } from '../kit'
+import { askAnew } from '../people/service-forms'
 
 export interface FoundService {
   id: number
@@ -40,6 +42,9 @@ export interface FoundService {
 }
 
 const PAUSE_MS = 350
+
+const find = (words: string): Promise<{ service?: FoundService }> =>
+  api<{ service?: FoundService }>(`/admin/services/find?q=${encodeURIComponent(words)}`)
 
 const say = (words: string): Markup => html`
   <p class="muted">${words}</p>
@@ -115,9 +120,7 @@ export function adminRefundSheet(words = ''): void {
         words = normDigits(field.value).trim()
         if (!words) return show(NOTHING)
         show(say('در حال جستجو…'))
-        const answer = await api<{ service?: FoundService }>(
-          `/admin/services/find?q=${encodeURIComponent(words)}`,
-        ).catch(() => undefined)
+        const answer = await find(words).catch(() => undefined)
         const service = answer?.service
         if (opening.over || !overlay.isConnected) return
         if (!answer) {
@@ -156,9 +159,14 @@ export function adminRefundSheet(words = ''): void {
             })
             if (!sure) return false
             try {
-              return await api<{ amount: number }>(`/admin/services/${service.id}/refund`, {
-                method: 'POST',
-                body: { ...(amount && { amount }), from: { price: service.price, expiry_at: service.expiry_at } },
+              return await decideOn(service, {
+                look: async () => (await find(String(service.id))).service ?? service,
+                send: ({ price, expiry_at }) =>
+                  api<{ amount: number }>(`/admin/services/${service.id}/refund`, {
+                    method: 'POST',
+                    body: { ...(amount && { amount }), from: { price, expiry_at } },
+                  }),
+                again: (now, before) => askAnew(now, before, 'باز هم پولش برگردد؟'),
               })
             } catch (failure) {
               // Whether it went through, or what has changed, shows in the service itself.

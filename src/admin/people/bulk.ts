@@ -192,12 +192,11 @@ export function adminBulkSheet(ids: readonly number[], done?: () => unknown): vo
               const given = await walletGiven(people)
               return (
                 given &&
-                decideOn(
-                  0,
-                  from => send(deed, { ...given, from }),
-                  had =>
+                decideOn(0, {
+                  send: from => send(deed, { ...given, from }),
+                  again: had =>
                     `همین مبلغ در یک ساعتِ گذشته برای ${faNum(had)} نفر از این ${people} ثبت شده.\n\nباز هم انجام شود؟`,
-                )
+                })
               )
             },
             { busy: 'در حال انجام…', fail: 'انجام نشد', ok: '', back: false },

@@ -11,7 +11,7 @@ import { proBar } from '../../core/ui/volume-bar'
 import { admOpen, admSec, tellAdmin } from '../kit'
 import { facts, periodFacts } from './facts'
 import { refreshFile } from './known-people'
-import { grantSheet, limitsSheet, resetSheet } from './limits-sheets'
+import { decideOnLimits, grantSheet, limitsSheet, resetSheet } from './limits-sheets'
 import type { AdminUserDetail, ProPeriod, UserLimits } from './records'
 
 function tier({ pro }: UserLimits): Markup {
@@ -150,11 +150,10 @@ async function revoke({ user, limits }: AdminUserDetail, button: HTMLButtonEleme
     return
   await busyButton(button, '', async () => {
     try {
-      const { silent } = await api<{ silent?: boolean }>(`/admin/users/${user.id}/pro`, {
-        method: 'POST',
-        body: { action: 'revoke', from: limits!.pro.until },
-      })
-      toast(silent ? 'پرو لغو شد (اعلانی نرفت)' : 'پرو لغو شد')
+      const done = await decideOnLimits(user, limits!, 'باز هم لغو شود؟', ({ pro: { until: from } }) =>
+        api<{ silent?: boolean }>(`/admin/users/${user.id}/pro`, { method: 'POST', body: { action: 'revoke', from } }),
+      )
+      if (done) toast(done.silent ? 'پرو لغو شد (اعلانی نرفت)' : 'پرو لغو شد')
       refreshFile(user.id)
     } catch (failure) {
       tellAdmin(failure)

@@ -5,6 +5,7 @@ import { attributes, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { admErr, admName, admNum, admNumVal, admSave, admSeg, admSegVal, admSheet, decideOn } from '../kit'
 import { periodFacts } from './facts'
+import { readPerson } from './known-people'
 import type { Person, UserLimits } from './records'
 import { landOnce } from './request-keys'
 
@@ -33,6 +34,33 @@ interface Granted {
   duplicate?: boolean
   silent?: boolean
 }
+
+/** `question`: what the deed does, to be asked once more where the subscription or the limit isn't what staff saw. */
+export const decideOnLimits = <Answer>(
+  user: Person,
+  limits: UserLimits,
+  question: string,
+  send: (now: UserLimits) => Promise<Answer>,
+): Promise<Answer | false> =>
+  decideOn(limits, {
+    look: async () => (await readPerson(user.id)).limits ?? limits,
+    send,
+    again: (now, before) => {
+      const [old, fresh] = [inShort(before), inShort(now)]
+      if (old === fresh) return ''
+      const since = now.history.slice(0, now.history.length - before.history.length)
+      return [
+        'این حساب در این فاصله عوض شده:\n',
+        ...since.map(one => periodFacts(one).join(' · ')),
+        `الان: ${fresh}\n\n${question}`,
+      ].join('\n')
+    },
+  })
+const inShort = ({ pro, media: { override } }: UserLimits): string =>
+  [
+    pro.active ? `پرو تا ${fmtFullDate(pro.until!)}` : 'بدونِ پرو',
+    ...(override === null ? [] : [override < 0 ? 'حجمِ نامحدود' : `سقفِ ${faNum(override)} مگابایت`]),
+  ].join('، ')
 
 export function grantSheet(user: Person, limits: UserLimits): void {
   const { on, pro } = limits
@@ -70,8 +98,10 @@ export function grantSheet(user: Person, limits: UserLimits): void {
           () => {
             const days = admNumVal('pgDays') ?? 0
             if (days < 1 || days > 3650) throw admErr(`تعداد روز را بین ${faNum(1)} تا ${faNum(3650)} وارد کن`)
-            return decideOn(
+            return decideOnLimits(
+              user,
               limits,
+              `باز هم ${faNum(days)} روز اضافه شود؟`,
               ({ pro: { until: from = 0 } }) =>
                 landOnce(`gift:${user.id}`, async key => ({
                   days,
@@ -80,13 +110,6 @@ export function grantSheet(user: Person, limits: UserLimits): void {
                     body: { action: 'grant', days, key, from },
                   })),
                 })),
-              ({ pro, history }, before) => {
-                const since = history
-                  .slice(0, history.length - before.history.length)
-                  .map(one => periodFacts(one).join(' · '))
-                const end = pro.active ? `تا ${fmtFullDate(pro.until!)}` : 'تمام‌شده'
-                return `اشتراکِ پرو در این فاصله عوض شده:\n\n${since.join('\n')}\nالان: ${end}\n\nباز هم ${faNum(days)} روز اضافه شود؟`
-              },
             )
           },
           {
@@ -144,10 +167,12 @@ export function limitsSheet(user: Person, limits: UserLimits): void {
           const chosen = admSegVal('plMode')
           const megabytes = admNumVal('plMb')
           if (chosen === 'num' && megabytes === null) throw admErr('عدد را وارد کن')
-          return api(`/admin/users/${user.id}/limits`, {
-            method: 'POST',
-            body: { quota_mb: chosen === 'num' ? megabytes : chosen === 'inf' ? -1 : '', from: override ?? '' },
-          })
+          return decideOnLimits(user, limits, 'باز هم این سقف ذخیره شود؟', ({ media: { override: from } }) =>
+            api<object>(`/admin/users/${user.id}/limits`, {
+              method: 'POST',
+              body: { quota_mb: chosen === 'num' ? megabytes : chosen === 'inf' ? -1 : '', from: from ?? '' },
+            }),
+          )
         })
     },
   })

@@ -152,7 +152,6 @@ test('a wallet sheet keeps its name for the request until it has landed, and sen
 test('what a colleague has done meanwhile is told before the same is done again, and what is on screen is put right', async () => {
   const gift = { kind: 'adjust', amount: 30_000, note: 'قطعی', created_at: 1 }
   const refused = (now: object): ApiError => refusal('عوض شد', 409, { now })
-  server['/admin/users/7/wallet'] = refused({ balance: 31_000, tx: [gift] })
   server['/admin/users/7/detail'] = detail({ wallet_balance: 31_000 }, { tx: [gift] })
   adminWalletSheet(detail())
   await type('#awAmt', '۳۰۰۰۰')
@@ -171,12 +170,15 @@ test('what a colleague has done meanwhile is told before the same is done again,
   server['/admin/users/7/wallet'] = { balance: 61_000 }
   await save()
   await reply(true)
-  expect(sent.map(([, body]) => (body as { from: number }).from)).toEqual([0, 1])
+  expect(sent.map(([, body]) => (body as { from: number }).from)).toEqual([1])
 
+  // A colleague is faster than the look at what holds now, on a server that can tell.
+  server['/admin/services/3/live'] = { service: SERVICE }
   server['/admin/services/3/renew'] = refused({ ...SERVICE, gb: 50 })
   adminSvcRenewSheet(SERVICE)
   await tap('.adm-quick [data-value="30"]')
   await save()
+  server['/admin/services/3/live'] = { service: { ...SERVICE, gb: 50 } }
   server['/admin/services/3/renew'] = {}
   expect(await reply(true)).toMatch(/قبلاً: ۲۰ گیگ[^]*الان: ۵۰ گیگ/)
   expect(sent.slice(-2).map(([, body]) => body)).toMatchObject([{ from: { gb: 20 } }, { from: { gb: 50 } }])
@@ -231,14 +233,14 @@ test('a renewal whose answer never came leads back to the service, and the next 
   expect(said()).toContain('قبلاً ثبت شده بود')
 })
 
-test('a deletion that is refused, for its owner has just renewed the service, shows the new figures', async () => {
+test('a service that its owner has just renewed isn’t deleted unasked, and its new figures are shown', async () => {
   server['/admin/services/3/live'] = { service: SERVICE, live: null }
   await adminServiceSheet(3)
   server['/admin/services/3/live'] = { service: { ...SERVICE, gb: 50 }, live: null }
-  server['/admin/services/3/delete'] = new ApiError('عوض شد', { status: 409, data: { error: 'عوض شد' } })
   await tap('[data-deed="delete"]')
   await reply(true)
-  expect([said(), $('.adm-svc-h')!.textContent]).toEqual(['انجام نشد: عوض شد', expect.stringContaining('۵۰ گیگ')])
+  expect(await reply(false)).toContain('الان: ۵۰ گیگ')
+  expect([sent, $('.adm-svc-h')!.textContent]).toEqual([[], expect.stringContaining('۵۰ گیگ')])
 })
 
 test('exact figures: only the switch means "no limit", and the server hears what they replace', async () => {

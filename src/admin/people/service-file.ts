@@ -24,7 +24,7 @@ import {
 } from '../kit'
 import { refreshService } from './known-people'
 import { facts, serviceFacts } from './facts'
-import { adminEditServiceSheet, adminSvcRefundSheet, adminSvcRenewSheet } from './service-forms'
+import { adminEditServiceSheet, adminSvcRefundSheet, adminSvcRenewSheet, decideOnService } from './service-forms'
 
 interface Answer {
   service: Service & { panel?: string }
@@ -184,8 +184,13 @@ function wire(panel: HTMLElement, { service, live }: Answer, refresh: () => void
     after = refresh,
   ): Promise<void> => {
     if (!(await admDanger(question))) return
-    // With the price and the end that staff have seen, the server refuses to delete a service that was renewed since.
-    await tell(deed, deed === 'delete' ? { from: { price: service.price, expiry_at: service.expiry_at } } : {})
+    // It may have been renewed since.
+    const answer = await (deed === 'delete'
+      ? decideOnService(service, question.title ?? '', ({ price, expiry_at }) =>
+          tell(deed, { from: { price, expiry_at } }),
+        )
+      : tell(deed))
+    if (answer === false) return refresh()
     toast(done)
     after()
   }

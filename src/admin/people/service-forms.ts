@@ -40,12 +40,32 @@ async function orLook<Result>(work: Promise<Result>): Promise<Result | false> {
   }
 }
 
-const sizeOf = ({ gb, expiry_at, status }: Service): string =>
+type Seen = Pick<Service, 'gb' | 'price' | 'expiry_at'> & { status: string }
+
+const inShort = ({ gb, price, expiry_at, status }: Seen): string =>
   [
     gb > 0 ? `${faNum(gb)} گیگ` : 'حجمِ نامحدود',
     expiry_at ? `تا ${fmtFullDate(expiry_at)}` : 'بدونِ انقضا',
+    ...(price > 0 ? [fmtToman(price)] : []),
     ...(status === 'refunded' ? ['پولش برگشته'] : []),
   ].join('، ')
+
+/** Asks anew where the service isn't what staff saw. */
+export function askAnew(now: Seen, before: Seen, question: string): string {
+  const [old, fresh] = [inShort(before), inShort(now)]
+  return old === fresh ? '' : `این سرویس در این فاصله عوض شده:\n\nقبلاً: ${old}\nالان: ${fresh}\n\n${question}`
+}
+
+export const decideOnService = <Answer>(
+  service: Service,
+  question: string,
+  send: (now: Service) => Promise<Answer>,
+): Promise<Answer | false> =>
+  decideOn(service, {
+    look: async () => (await api<{ service: Service }>(`/admin/services/${service.id}/live`)).service,
+    send,
+    again: (now, before) => askAnew(now, before, question),
+  })
 
 export function adminSvcRenewSheet(service: Service): void {
   const { id } = service
@@ -83,17 +103,13 @@ export function adminSvcRenewSheet(service: Service): void {
             const add_gb = admNumVal('srGb') ?? 0
             if (!add_days && !add_gb) throw admErr('زمان یا حجمی بنویس')
             return orLook(
-              decideOn(
-                service,
-                ({ gb, days = 0, expiry_at, status }) =>
-                  landOnce(`renew:${id}:${add_days}:${add_gb}`, key =>
-                    api<{ duplicate?: boolean }>(`/admin/services/${id}/renew`, {
-                      method: 'POST',
-                      body: { add_days, add_gb, key, from: { gb, days, expiry_at, status } },
-                    }),
-                  ),
-                (now, before) =>
-                  `این سرویس در این فاصله عوض شده:\n\nقبلاً: ${sizeOf(before)}\nالان: ${sizeOf(now)}\n\nباز هم تمدید شود؟`,
+              decideOnService(service, 'باز هم تمدید شود؟', ({ gb, days = 0, expiry_at, status }) =>
+                landOnce(`renew:${id}:${add_days}:${add_gb}`, key =>
+                  api<{ duplicate?: boolean }>(`/admin/services/${id}/renew`, {
+                    method: 'POST',
+                    body: { add_days, add_gb, key, from: { gb, days, expiry_at, status } },
+                  }),
+                ),
               ),
             )
           },
@@ -113,7 +129,7 @@ function figure(id: string): number {
 }
 
 export function adminEditServiceSheet(service: Service): void {
-  const { id, gb, days = 0, expiry_at, status } = service
+  const { id, gb, days = 0 } = service
   admSheet({
     title: 'تنظیمِ دقیقِ سرویس',
     reopen: () => adminEditServiceSheet(service),
@@ -141,10 +157,12 @@ export function adminEditServiceSheet(service: Service): void {
           () => {
             const figures = { gb: figure('seGb'), days: figure('seDays'), reset_traffic: admSwOn('seReset') }
             return orLook(
-              api(`/admin/services/${id}/edit`, {
-                method: 'POST',
-                body: { ...figures, from: { gb, days, expiry_at, status } },
-              }),
+              decideOnService(service, 'باز هم جایگزین شود؟', ({ gb, days = 0, expiry_at, status }) =>
+                api<object>(`/admin/services/${id}/edit`, {
+                  method: 'POST',
+                  body: { ...figures, from: { gb, days, expiry_at, status } },
+                }),
+              ),
             )
           },
           { ok: 'سرویس به‌روز شد ✅' },
@@ -156,7 +174,7 @@ export function adminEditServiceSheet(service: Service): void {
 }
 
 export function adminSvcRefundSheet(service: Service): void {
-  const { id, price, email, expiry_at } = service
+  const { id, price, email } = service
   admSheet({
     title: 'بازگشتِ وجه',
     reopen: () => adminSvcRefundSheet(service),
@@ -185,10 +203,12 @@ export function adminSvcRefundSheet(service: Service): void {
             return (
               sure &&
               orLook(
-                api<{ amount?: number }>(`/admin/services/${id}/refund`, {
-                  method: 'POST',
-                  body: { ...(amount && { amount }), from: { price, expiry_at } },
-                }),
+                decideOnService(service, 'باز هم پولش برگردد؟', ({ price, expiry_at }) =>
+                  api<{ amount?: number }>(`/admin/services/${id}/refund`, {
+                    method: 'POST',
+                    body: { ...(amount && { amount }), from: { price, expiry_at } },
+                  }),
+                ),
               )
             )
           },

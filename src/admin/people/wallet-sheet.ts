@@ -3,6 +3,7 @@ import { $ } from '../../core/dom'
 import { fmtToman } from '../../core/format'
 import { attributes, html } from '../../core/markup'
 import { api } from '../../core/net/api'
+import { same } from '../../core/pure/card-editing'
 import { uiConfirm } from '../../core/ui/questions'
 import {
   admErr,
@@ -84,9 +85,12 @@ export function adminWalletSheet(detail: AdminUserDetail): unknown {
               const sure = await uiConfirm(question, { ok: out ? 'کم کن' : 'اضافه کن', danger: out })
               return (
                 sure &&
-                decideOn(
-                  purse,
-                  ({ tx }) =>
+                decideOn(purse, {
+                  look: async () => {
+                    const { user: person, tx } = await readPerson(user.id)
+                    return { balance: person.wallet_balance, tx }
+                  },
+                  send: ({ tx }) =>
                     landOnce(
                       `wallet:${user.id}`,
                       key =>
@@ -96,13 +100,14 @@ export function adminWalletSheet(detail: AdminUserDetail): unknown {
                         }),
                       'aw',
                     ),
-                  (now, { tx }) => {
+                  again: (now, { tx }) => {
+                    const since = now.tx.filter(one => !tx.some(old => same(one, old))).slice(0, MOST_TOLD)
+                    if (!since.length) return ''
                     purse = now
                     $('.adm-note b', panel)!.textContent = fmtToman(now.balance)
-                    const since = now.tx.slice(0, Math.min(now.tx.length - tx.length, MOST_TOLD)).map(inShort)
-                    return `موجودی در این فاصله عوض شده:\n\n${since.join('\n')}\nموجودیِ الان: ${fmtToman(now.balance)}\n\nباز هم ${question}`
+                    return `موجودی در این فاصله عوض شده:\n\n${since.map(inShort).join('\n')}\nموجودیِ الان: ${fmtToman(now.balance)}\n\nباز هم ${question}`
                   },
-                )
+                })
               )
             },
             {

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
-import { api, ApiError } from '../../core/net/api'
+import { api } from '../../core/net/api'
 import { S } from '../../core/state'
 import { save, settle, type } from '../kit/kit.fixture'
 import { adminMaintSheet } from './maintenance'
@@ -121,11 +121,11 @@ test('a running test is followed while its sheet is open, and no longer', async 
   expect(asked()).toBe(2)
 })
 
-test('a config that the guard has taken into use meanwhile is deleted only after the graver question', async () => {
+test('a config that somebody else has taken into use meanwhile is neither deleted nor replaced unasked', async () => {
   const pick = { installed: true, auto: true, rows: [{ name: 'a', grade: 'stable' }] }
   answers({ '/admin/tunnel/status': { running: true, active: 'b', pick } })
   await adminTunnelSheet()
-  server.mockRejectedValueOnce(new ApiError('عوض شد', { status: 409, data: { now: true } }))
+  answers({ '/admin/tunnel/status': { running: true, active: 'a', pick } })
   const yes = async (): Promise<string> => {
     const words = $('.ui-confirm')!.textContent
     $('.ui-confirm [data-yes]')!.click()
@@ -137,8 +137,14 @@ test('a config that the guard has taken into use meanwhile is deleted only after
     expect.not.stringContaining('وصل نمی‌ماند'),
     expect.stringContaining('وصل نمی‌ماند'),
   ])
-  expect(sent().map(([, body]) => body)).toEqual([
-    { name: 'a', in_use: false },
-    { name: 'a', in_use: true },
-  ])
+  expect(sent()).toEqual([['/admin/tunnel/delete', { name: 'a', in_use: true }]])
+
+  // The sheet shows by now that it is at work, and then the guard takes another one.
+  answers({ '/admin/tunnel/status': { running: true, active: 'c', pick } })
+  await settle()
+  $('[data-start]')!.removeAttribute('disabled')
+  $('[data-start]')!.click()
+  await settle()
+  expect(await yes()).toContain('با «c» روشن شده')
+  expect(sent()).toEqual([['/admin/tunnel/start', { name: 'a' }]])
 })
