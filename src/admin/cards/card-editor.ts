@@ -46,6 +46,7 @@ import {
   wireIconField,
   type AdminSheetSpec,
 } from '../kit'
+import { sureOfRate } from '../money/coins'
 import { addCard, cardIn, codesLeft, figuresOf, readCatalogue, saveCard, servedNow, type Catalogue } from './catalogue'
 import { formRows, readFormRows, wireFormRows } from './form-rows'
 import { optionEditor } from './option-editor'
@@ -309,10 +310,12 @@ function editorForm(card: StoredCard, catalogue: Catalogue, drawings: Drawings):
     let moved = false
 
     /** Changes only what was changed here. */
-    const store = async (): Promise<StoredCard> => {
+    const store = async (): Promise<StoredCard | false> => {
       const form = readForm(panel)
       const wrong = wrongCard(form)
       if (wrong) throw admErr(wrong)
+      const [rate, wanted] = [first, form].map(one => Number(one.rate) || catalogue.rate || 0) as [number, number]
+      if (wanted !== rate && !(await sureOfRate(wanted, rate))) return false
       const now = cardIn(await readFirst(readCatalogue), card.id)
       // An order that was sent before may have landed though its answer got lost: put back, it is sent too.
       moved ||= order().join() !== firstOrder

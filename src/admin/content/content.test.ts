@@ -102,18 +102,24 @@ test.each<[string, () => Promise<unknown>, Record<string, unknown>, () => void]>
   expect(posted()).toEqual([])
 })
 
-test('a least build that isn’t out yet would shut everybody out, so it asks', async () => {
-  S.clientBuild = '2.0.9'
-  answers({ '/config': { min_app_build: '2.0.0' } })
-  await adminVersionSheet()
-  type('#vsMin', '2.0.10')
-  await save()
-  expect($('.ui-confirm')!.textContent).toContain('اپ برای همه بسته شود؟')
-  $('.ui-confirm [data-no]')!.click()
-  await settle()
-  type('#vsMin', '2.0.9')
-  expect([await save(), posted()]).toEqual(['saved', [{ min_app_build: '2.0.9' }]])
-})
+test.each([
+  ['2.0.9', '2.0.9', 'همه'],
+  ['2.0.10', '2.0.9', 'اندروید'],
+])(
+  'a least build that isn’t out yet (page %s, package %s) would shut people out, so it asks',
+  async (page, apk, whom) => {
+    Object.assign(S, { clientBuild: page, apkBuild: apk })
+    answers({ '/config': { min_app_build: '2.0.0' } })
+    await adminVersionSheet()
+    type('#vsMin', '2.0.10')
+    await save()
+    expect($('.ui-confirm')!.textContent).toContain(`اپ برای ${whom} بسته شود؟`)
+    $('.ui-confirm [data-no]')!.click()
+    await settle()
+    type('#vsMin', '2.0.9')
+    expect([await save(), posted()]).toEqual(['saved', [{ min_app_build: '2.0.9' }]])
+  },
+)
 
 test('a new banner is sent to everybody, so it asks; taking it away doesn’t', async () => {
   answers({ '/shop/info': { banner: { text: 'قدیم', kind: 'warn' } } })

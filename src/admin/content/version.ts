@@ -17,16 +17,22 @@ import {
   type ServerSettings,
 } from '../kit'
 
-/** Asks before a minimum build that doesn't exist yet is saved: it would shut everybody out. */
+/** Asks before a minimum build that doesn't exist yet is saved: it would shut people out. The Android package may come out later than the page. */
 function sureOf({ min_app_build: least, min_buy_build: buying }: ServerSettings): boolean | Promise<boolean> {
-  const isAhead = (wanted?: string): boolean =>
-    !!wanted && !!S.clientBuild && wanted.localeCompare(S.clientBuild, 'en', { numeric: true }) > 0
-  if (!isAhead(least) && !isAhead(buying)) return true
-  return admDanger({
-    title: isAhead(least) ? 'اپ برای همه بسته شود؟' : 'خرید برای همه بسته شود؟',
-    ok: 'ببند',
-    body: `نسخهٔ ${faNum(isAhead(least) ? least : buying)} هنوز بیرون نیامده؛ تازه‌ترین نسخه ${faNum(S.clientBuild)} است. تا آن نسخه نیاید، هیچ مشتری‌ای نمی‌تواند ${isAhead(least) ? 'وارد شود' : 'خرید کند'}.`,
-  })
+  for (const [newest, whom, customer] of [
+    [S.clientBuild, 'همه', 'هیچ مشتری‌ای'],
+    [S.apkBuild, 'اندروید', 'هیچ مشتریِ اندرویدی‌ای'],
+  ] as const) {
+    const isAhead = (wanted?: string): boolean =>
+      !!wanted && !!newest && wanted.localeCompare(newest, 'en', { numeric: true }) > 0
+    if (isAhead(least) || isAhead(buying))
+      return admDanger({
+        title: `${isAhead(least) ? 'اپ' : 'خرید'} برای ${whom} بسته شود؟`,
+        ok: 'ببند',
+        body: `نسخهٔ ${faNum(isAhead(least) ? least : buying)} هنوز برای ${whom} بیرون نیامده؛ تازه‌ترین نسخه ${faNum(newest)} است. تا آن نسخه نیاید، ${customer} نمی‌تواند ${isAhead(least) ? 'وارد شود' : 'خرید کند'}.`,
+      })
+  }
+  return true
 }
 
 const build = (id: string): string => normDigits($<HTMLInputElement>(`#${id}`)!.value).trim()

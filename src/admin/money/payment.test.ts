@@ -144,6 +144,24 @@ test('an emptied dollar rate is asked about where nothing takes its place', asyn
   expect(sent).toEqual([['/admin/settings', { usd_toman: '0' }]])
 })
 
+test('a dollar rate with a zero missing is asked about, also one that returns with the manual way', async () => {
+  const info = { usd_rate_mode: 'manual', usd_toman_manual: 98_000, usd_toman_auto: 99_000, usd_toman: 98_000 }
+  server['/pay/info'] = info
+  await adminCryptoSheet()
+  await type('#cuRate', '9900')
+  await save()
+  expect([await reply(false), sent]).toEqual([expect.stringMatching(/۹,۹۰۰[^]*الان ۹۸,۰۰۰/), []])
+  await type('#cuRate', '99000')
+  await save()
+  expect(sent).toEqual([['/admin/settings', { usd_toman: '99000' }]])
+
+  server['/pay/info'] = { ...info, usd_rate_mode: 'auto', usd_toman_manual: 4200, usd_toman: 99_000 }
+  await adminCryptoSheet()
+  await tap('#cuMode [data-k="manual"]')
+  await save()
+  expect(await reply(false)).toContain('۴,۲۰۰')
+})
+
 test('without an answer there is no form that could save defaults', async () => {
   server['/pay/info'] = refusal('خاموش', 503)
   for (const open of [adminPaySheet, adminCryptoSheet, adminRewardSheet]) {
