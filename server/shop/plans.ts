@@ -92,7 +92,7 @@ export function openShelf(kind: Kind, buyer: Account): void {
   if (!isOn(on) && buyer.role !== 'admin') throw new Refusal(setting(closed) || otherwise, 409)
 }
 
-const planPrice = (plan: StoredPlan, buyer: Account | undefined): number =>
+export const planPrice = (plan: StoredPlan, buyer: Account | undefined): number =>
   isReseller(buyer) && plan.reseller_price ? plan.reseller_price : forBuyer(plan.price, buyer)
 
 /** What this person may buy, at their price. */

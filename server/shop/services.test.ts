@@ -1,6 +1,7 @@
 // @vitest-environment node
 import { beforeEach, expect, test } from 'vitest'
 import { parseLink, reasons } from '../../src/vpn/links'
+import { accountOf } from '../accounts/accounts'
 import '.'
 import {
   balanceOf,
@@ -141,6 +142,39 @@ test('a service ends by itself, or goes on from the wallet while that lasts', as
   await pass(30 * DAY + 5)
   await expect.poll(async () => (await owned(who))[0]!.status).toBe('expired')
   expect((await act(who, service.id, 'rotate')).status).toBe(409)
+})
+
+test('what renews itself costs what its owner knows, also once its plan isn’t sold any more; who is blocked pays nothing', async () => {
+  const renewing = async (name: string, gb: number): Promise<Newcomer> => {
+    const who = await customer(name, 200_000)
+    const plan = monthly({ gb, price: 60_000 })
+    await order(who, { plan_id: plan.id })
+    await act(who, (await owned(who))[0]!.id, 'autorenew', { on: true })
+    Object.assign(plan, { active: 0, gb: gb && 25 })
+    return who
+  }
+  const [hidden, unlimited, blocked] = [
+    await renewing('hidden', 17),
+    await renewing('unlimited', 0),
+    await renewing('blocked', 17),
+  ]
+  accountOf(blocked.user.id)!.banned = true
+  await pass(30 * DAY + 5)
+  await expect.poll(() => [hidden, unlimited, blocked].map(balanceOf)).toEqual([80_000, 80_000, 140_000])
+})
+
+test('a panel that is away for a moment costs nobody their renewal, and sells nothing meanwhile', async () => {
+  const { who, service } = await withService('patient', 200_000)
+  await act(who, service.id, 'autorenew', { on: true })
+  const down = (how: string): Promise<unknown> => ask('POST /_control/panels', { body: { id: 1, how } })
+  await down('down')
+  await pass(30 * DAY + 5)
+  expect((await order(who, { plan_id: monthly().id })).status).toBe(409)
+  expect((await act(who, service.id, 'renew', { mode: 'renew', order_key: newKey() })).status).toBe(502)
+  expect([balanceOf(who), (await owned(who))[0]!.status]).toEqual([200_000, 'active'])
+  await down('up')
+  await pass(5 * 60 + 5)
+  await expect.poll(() => balanceOf(who)).toBe(121_000)
 })
 
 test('renewing starts from zero, adding keeps what is left, another plan takes its place', async () => {

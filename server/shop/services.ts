@@ -4,6 +4,9 @@ import { api, control, done, Refusal, site, type Asked } from '../ground/api'
 import { bodyOf, fields, flag, id, idIn, maybe, oneOf, whole } from '../ground/checks'
 import { now, seconds } from '../ground/clock'
 import { here } from '../ground/here'
+import { isPlain } from '../ground/plain'
+import { push } from '../ground/push'
+import { tell } from '../ground/realtime'
 import {
   bySubscription,
   checkRoom,
@@ -46,6 +49,8 @@ export interface StoredService {
   /** Began as a free test, and may have become a paid one. */
   from_test?: boolean | undefined
   auto_renew: boolean
+  /** Staff have switched it off: nobody else switches it on, or pays for it. */
+  held?: boolean
   /** The VPN panel that it was made on; the main one without. */
   panel_id?: number
 }
@@ -158,6 +163,18 @@ export function turn(service: StoredService, on: boolean, off: StoredService['st
   setEnd(service, service.expiry_at)
 }
 
+/** What is refused to its owner while staff hold it. */
+export function needFree({ held }: StoredService): void {
+  if (held && !isPlain) throw new Refusal('این سرویس را پشتیبانی خاموش کرده — به پشتیبانی پیام بده', 409)
+}
+
+/** Staff have changed what somebody has: their open pages read it anew, and as no page says why, all their devices do. */
+export function tellOwner({ user_id }: StoredService, body: string): void {
+  if (isPlain) return
+  tell(user_id, 'wallet:updated', { amount: 0 })
+  push(user_id, { title: 'پشتیبانی', body, go: 'myconfigs' }, true)
+}
+
 export function setEnd(service: StoredService, at: number | null): void {
   service.expiry_at = at
   const client = clientOf(service.id)
@@ -235,7 +252,9 @@ function running(c: Asked): { me: Account; service: StoredService; client: Panel
 api.post('/services/:id/toggle', async c => {
   const { enable } = await bodyOf(c, { enable: flag })
   await panelReady()
-  turn(running(c).service, enable)
+  const { service } = running(c)
+  if (enable) needFree(service)
+  turn(service, enable)
   return done(c)
 })
 

@@ -9,7 +9,7 @@ import { panelReady } from './panel'
 import { addPanel, isDown, MAIN_PANEL, panels, type Panel } from './panels'
 import { KINDS } from './pricing'
 import { once, repeatKey } from './purchases'
-import { addService, allServices, checkNew, linksOf } from './services'
+import { addService, allServices, checkNew, linksOf, tellOwner } from './services'
 
 const TYPES = [
   {
@@ -181,6 +181,7 @@ api.post('/admin/manual-config', async c => {
           target: service.email,
           text: `سرویسِ ${service.email} را از پشتیبانی گرفت${why && ` (${why})`}`,
         })
+        if (owner !== me) tellOwner(service, `سرویسِ تازه‌ای گرفتی: ${service.email}`)
         return { for: owner.username, panel: panel.name, ...linksOf(c, service) }
       },
       panelReady,

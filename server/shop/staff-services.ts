@@ -6,8 +6,8 @@ import { seconds } from '../ground/clock'
 import { note, type Deed } from '../staff/log'
 import { REPEAT_S } from '../staff/repeats'
 import { allEntries } from './ledger'
-import { clientOf, GB, LOOK_MS, newLinks, panelReady, type PanelClient } from './panel'
-import { isDown, MAIN_PANEL, panels, type Panel } from './panels'
+import { clientOf, GB, LOOK_MS, newLinks, type PanelClient } from './panel'
+import { MAIN_PANEL, panels, readyFor, type Panel } from './panels'
 import { once, repeatKey } from './purchases'
 import {
   allServices,
@@ -18,6 +18,7 @@ import {
   needAsSeen,
   seen,
   setEnd,
+  tellOwner,
   turn,
   type StoredService,
 } from './services'
@@ -40,17 +41,12 @@ function onPanel({ id, status }: StoredService): PanelClient {
 const panelOf = ({ panel_id = MAIN_PANEL }: StoredService): Panel | undefined =>
   panels.list.find(({ id }) => id === panel_id)
 
-/** Ask before every change: the service's own panel may be gone. */
-async function ready(service: StoredService, patience?: number): Promise<void> {
-  await panelReady(patience)
-  const panel = panelOf(service)
-  if (panel && isDown(panel)) throw new Refusal(`پنلِ «${panel.name}» جواب نمی‌دهد`, 502)
-}
-
-/** Stands in the log of the service's owner, after its name. */
-function log(c: Asked, action: Deed['action'], { user_id, email }: StoredService, what: string): void {
-  const user = accountOf(user_id)
-  note(c, action, { ...(user && { user }), target: email, text: `سرویسِ ${email} ${what}` })
+/** Stands in the log of the service's owner, after its name, and is told to them. */
+function log(c: Asked, action: Deed['action'], service: StoredService, what: string): void {
+  const user = accountOf(service.user_id)
+  const text = `سرویسِ ${service.email} ${what}`
+  note(c, action, { ...(user && { user }), target: service.email, text })
+  tellOwner(service, text)
 }
 
 api.get('/admin/services/:id/live', async c => {
@@ -58,7 +54,7 @@ api.get('/admin/services/:id/live', async c => {
   if (stored.status === 'deleted') throw new Refusal('این سرویس حذف شده', 404)
   const service = { ...stored, panel: panelOf(stored)?.name ?? '' }
   try {
-    await ready(service, LOOK_MS)
+    await readyFor(service, LOOK_MS)
     const { uuid, used, limit, enabled } = onPanel(service)
     const live = {
       ...linksOf(c, service),
@@ -83,7 +79,7 @@ const isPaidBack = ({ status, price, user_id, email }: StoredService): boolean =
 api.post('/admin/services/:id/toggle', async c => {
   const { service } = serviceIn(c)
   const { enable, was } = await bodyOf(c, { enable: flag, was: maybe(text(20)) })
-  await ready(service)
+  await readyFor(service)
   const client = onPanel(service)
   if (was && was !== service.status && service.status === 'refunded')
     throw new Refusal('پولِ این سرویس همین حالا برگشت — برگرد و وضعیتِ تازه را ببین', 409)
@@ -92,6 +88,7 @@ api.post('/admin/services/:id/toggle', async c => {
     throw new Refusal('زمانِ این سرویس تمام شده — اول تمدیدش کن', 409)
   if (enable && service.status === 'refunded') service.price = 0
   turn(service, enable, isPaidBack(service) ? 'refunded' : 'disabled')
+  service.held = !enable
   log(c, 'admin.svc_toggle', service, enable ? 'روشن شد' : 'خاموش شد')
   return done(c)
 })
@@ -161,7 +158,7 @@ api.post('/admin/services/:id/renew', async c => {
         log(c, 'admin.svc_renew', service, `${size(add_gb, add_days)} بیشتر شد`)
         return {}
       },
-      () => ready(service),
+      () => readyFor(service),
     ),
   )
 })
@@ -173,7 +170,7 @@ api.post('/admin/services/:id/edit', async c => {
     reset_traffic: flag,
     from: asSeen,
   })
-  await ready(service)
+  await readyFor(service)
   const client = onPanel(service)
   const asWanted =
     service.gb === gb &&
@@ -199,7 +196,7 @@ api.post('/admin/services/:id/edit', async c => {
 
 api.post('/admin/services/:id/reset', async c => {
   const { service } = serviceIn(c)
-  await ready(service)
+  await readyFor(service)
   onPanel(service).used = 0
   log(c, 'admin.svc_reset', service, 'مصرفش صفر شد')
   return done(c)
@@ -207,7 +204,7 @@ api.post('/admin/services/:id/reset', async c => {
 
 api.post('/admin/services/:id/rotate', async c => {
   const { service } = serviceIn(c)
-  await ready(service)
+  await readyFor(service)
   newLinks(onPanel(service))
   log(c, 'admin.svc_rotate', service, 'لینکِ تازه گرفت')
   return done(c)
@@ -216,7 +213,7 @@ api.post('/admin/services/:id/rotate', async c => {
 api.post('/admin/services/:id/delete', async c => {
   const { service } = serviceIn(c)
   const { from } = await bodyOf(c, { from: seen })
-  await ready(service)
+  await readyFor(service)
   if (service.status !== 'deleted') {
     needAsSeen(service, from)
     endService(service)

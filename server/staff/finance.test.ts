@@ -130,6 +130,23 @@ test('settings of money are checked, reach the customers, and stand in the log w
   expect(await rate()).toBe(0)
 })
 
+test('only whoever buys for the first time after a free test was won by it', async () => {
+  const boss = await staff('analyst')
+  await set({ test_enabled: 1 })
+  const [old, won, idle] = [await customer('old', 200_000), await customer('won', 200_000), await customer('idle')]
+  const buy = (who: Newcomer): Promise<unknown> => order(who, { plan_id: monthly().id })
+  await buy(old)
+  await pass(60)
+  for (const who of [old, won, idle]) await ask('POST /test-account/claim', { as: who })
+  await buy(old)
+  await buy(won)
+  expect((await ask<{ conversion: object }>('GET /admin/analytics', { as: boss })).body.conversion).toEqual({
+    testers: 3,
+    converted: 1,
+    rate: 33,
+  })
+})
+
 test('the log goes back page by page and by kind', async () => {
   const boss = await staff('reader')
   for (const way of ['users', 'sales', 'topups']) await ask(`GET /admin/export/${way}`, { as: boss })

@@ -245,6 +245,28 @@ test('a size that staff have set belongs to this time only: a renewal buys the p
   expect((await owned(buyer))[0]).toMatchObject({ gb: 50, days: 30 })
 })
 
+test('what staff have switched off its owner neither switches on nor pays for; they hear of it on every page', async () => {
+  const buyer = await customer('held', 500_000)
+  await order(buyer, { plan_id: monthly().id })
+  const { id } = (await owned(buyer))[0]!
+  const page = await connect(buyer)
+  const turn = (enable: boolean): Promise<unknown> => staff(`POST /admin/services/${id}/toggle`, { enable })
+  const own = async (what: string, body: object): Promise<number> =>
+    (await ask(`POST /services/${id}/${what}`, { as: buyer, body })).status
+  const heard = new Promise(resolve => {
+    page.once('wallet:updated', resolve)
+  })
+  await turn(false)
+  await heard
+  expect([
+    await own('toggle', { enable: true }),
+    await own('renew', { mode: 'renew', order_key: newKey() }),
+    balanceOf(buyer),
+  ]).toEqual([409, 409, 420_500])
+  await turn(true)
+  expect([await own('toggle', { enable: false }), await own('toggle', { enable: true })]).toEqual([204, 204])
+})
+
 test('a service whose money a colleague has given back is renewed only by who knows it', async () => {
   const buyer = await customer('refunded', 500_000)
   await order(buyer, { plan_id: monthly().id })
