@@ -144,6 +144,20 @@ test('in the Android app a switch needs no password, and without a server nothin
   await openAccounts(page)
   await expect(page.locator('[aria-current="true"]')).toContainText('@reza')
   await expect(page.locator('[data-uid]')).toContainText('@sara')
+
+  // Whoever leaves the list leaves the phone.
+  const left = (): Promise<number> =>
+    page.evaluate(async uid => {
+      const opening = indexedDB.open('vesk-off')
+      await new Promise(resolve => (opening.onsuccess = resolve))
+      const asked = opening.result.transaction('kv').objectStore('kv').getAllKeys()
+      await new Promise(resolve => (asked.onsuccess = resolve))
+      return asked.result.filter(key => String(key).startsWith(`u${uid}:`)).length
+    }, logins[0]!.user.id)
+  expect(await left()).toBeGreaterThan(0)
+  await page.getByRole('button', { name: 'حذف از لیست' }).click()
+  await page.getByRole('button', { name: 'خروج', exact: true }).click()
+  await expect.poll(left).toBe(0)
   await context.close()
 })
 

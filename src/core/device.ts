@@ -104,5 +104,15 @@ export async function restoreLatest(): Promise<void> {
   }
 }
 
+/**
+ * Small values that belong to an account have its number behind their kind, like "draft:5:…", and go with it. Whoever signs in again
+ * needs only these: what may have cost money, the app lock, and which words of a secret chat are one's own.
+ */
+const OUTLAST = /^(asked|buys|lock|sealed):/
+export function valuesOf(uid: number): string[] {
+  const own = new RegExp(`^(chosen:)?[^:]+:${uid}(:|$)`)
+  return deviceMemory.keys().filter(key => own.test(key) && !OUTLAST.test(key))
+}
+
 /** Lives as long as this tab. */
 export const tabMemory: Memory = guarded(() => sessionStorage)

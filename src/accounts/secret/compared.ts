@@ -6,7 +6,7 @@ import { S } from '../../core/state'
 /** This device's own halves in those chats; earlier versions kept them by person. */
 type Compared = readonly string[] | Record<number, string>
 /** Like the keys it outlasts a sign-out, which the server can bring about. */
-const place = (): string => `secret:compared:${S.me!.id}`
+const place = (uid = S.me!.id): string => `secret:compared:${uid}`
 
 /** Whoever has ever compared signs hears of each key whose signs they haven't. */
 export async function isUncompared(own: string): Promise<boolean> {
@@ -16,4 +16,8 @@ export async function isUncompared(own: string): Promise<boolean> {
 
 export async function noteCompared(own: string): Promise<void> {
   await offChange<Compared>('kv', place(), all => [...new Set([...Object.values(all ?? []), own])])
+}
+
+export async function forgetWhom(uid: number): Promise<void> {
+  await offChange<Compared>('kv', place(uid), all => all && Object.values(all))
 }

@@ -5,6 +5,7 @@ import { fromBase64, fromUtf8, randomBytes, toBase64, utf8, type Bytes } from '.
 import { inStore } from '../../core/pure/db'
 import { importPrivate, importPublic } from '../../core/pure/open-sealed'
 import { mintIdentity, publicHalf } from '../keys/identity-key'
+import { forgetWhom } from './compared'
 import type { Person } from './person'
 import type { Notes } from './notes'
 import type { Fingerprint } from './signs'
@@ -81,10 +82,12 @@ export async function chatsWithPairs(): Promise<[chatId: number, person?: Person
 }
 
 /** Whoever signs out leaves the keys, which may be the only ones there are, but not the names of those they wrote with. */
-export async function forgetPeople(): Promise<void> {
+export async function forgetPeople(uid: number, inUse: readonly number[] = []): Promise<void> {
+  const kept = new Set<IDBValidKey>(inUse.map(keyOf))
   for (const place of (await offKeys('kv')) ?? [])
-    if (typeof place === 'string' && place.startsWith(ALL))
+    if (typeof place === 'string' && place.startsWith(ALL) && !kept.has(place))
       await offChange<StoredPair>('kv', place, pair => pair && { ...pair, person: undefined })
+  await forgetWhom(uid)
 }
 
 /** By chat, what earlier versions kept only in the copy of the server's list. On a full phone it stays there, and counts. */

@@ -133,6 +133,27 @@ test('without an answer the copy opens the app at once, and a late answer correc
   expect(copy.client_build).toBe('2.0.4')
 })
 
+test('a phone that was signed out elsewhere forgets its user though it hears of it late, and once', async () => {
+  copy = { ...CONFIG, me: undefined }
+  const signed_out = { user_id: 5, at: 1000 }
+  for (const forgotten of [[[5]], []]) {
+    const { app, init } = await page(async path => {
+      await new Promise(resolve => setTimeout(resolve, 3000))
+      return online({ ...CONFIG, me: undefined, signed_out })(path)
+    })
+    const forgetAccount = vi.fn(async () => {
+      /* gone */
+    })
+    play(app, { forgetAccount })
+    copy.signed_out = undefined
+    void init()
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(forgetAccount).not.toHaveBeenCalled()
+    await vi.advanceTimersByTimeAsync(3000)
+    expect(forgetAccount.mock.calls).toEqual(forgotten)
+  }
+})
+
 test("who has waited for the page itself doesn't wait again for the settings", async () => {
   const took = vi.spyOn(performance, 'getEntriesByType')
   for (const [pageTook, opens] of [

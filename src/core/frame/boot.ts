@@ -16,7 +16,7 @@ import './frame.css'
 import { setupKeyboardInset } from './keyboard'
 import { keepInvite } from './links'
 import { startGates } from './notif-gate'
-import { askServer, correctLater, takeSettings, withoutEndedLogin } from './server-settings'
+import { askServer, correctLater, forgetSignedOut, takeSettings, withoutEndedLogin } from './server-settings'
 import { startApp } from './start'
 
 /** In a shutdown packets vanish without an answer: after this long the copy on the device opens the app. */
@@ -44,7 +44,7 @@ export async function init(): Promise<void> {
     if (signedIn()) app.e2eeSetup().catch(reason => console.error('[boot] key', reason))
     else {
       void finishLeaving()
-      if (config.signed_out) void forgetOnce(config.signed_out)
+      void forgetSignedOut(config)
     }
     startGates()
   } catch (reason) {
@@ -62,15 +62,6 @@ async function finishLeaving(): Promise<void> {
   if (!uid) return
   await app.forgetAccount(uid)
   deviceMemory.del(LEAVING)
-}
-
-const FORGOTTEN = 'forgotten_at'
-
-/** What a guest has gathered here since is their own. */
-async function forgetOnce({ user_id, at }: NonNullable<AppConfig['signed_out']>): Promise<void> {
-  if (deviceMemory.get(FORGOTTEN) === String(at)) return
-  await app.forgetAccount(user_id)
-  deviceMemory.set(FORGOTTEN, String(at))
 }
 
 /** The shell keeps this copy of the page, which works. */

@@ -99,12 +99,22 @@ async function takeLate(config: AppConfig, asked: number): Promise<void> {
     if (await snapPut('/config', config)) sessionBegan()
     if (leaveEndedSession()) return
   }
+  void forgetSignedOut(config)
   repaintWallet()
   renderNav()
   tell('onConfig', config)
   // An app that has opened from its copy learns only now which sections are closed for maintenance.
   const key = S.area === 'chat' ? 'chat' : announcedNamed('sections', S.tab)?.maintained?.[0]
   if (key && sectionMaintained(key) && !halfDone()) app.switchTab(S.area === 'chat' ? 'chat' : S.tab)
+}
+
+const FORGOTTEN = 'forgotten_at'
+
+/** The phone may be lost. What a guest has gathered here since is their own. */
+export async function forgetSignedOut({ signed_out }: AppConfig): Promise<void> {
+  if (signedIn() || !signed_out || deviceMemory.get(FORGOTTEN) === String(signed_out.at)) return
+  await app.forgetAccount(signed_out.user_id)
+  deviceMemory.set(FORGOTTEN, String(signed_out.at))
 }
 
 const list = <T>(value: T[] | undefined): T[] => (Array.isArray(value) ? value : [])

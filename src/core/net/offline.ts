@@ -92,14 +92,21 @@ export async function namesBelow(path: string, store: OffStore = 'kv'): Promise<
   )
 }
 
-/** Removes one account's records, and every stored thread. */
+/** Removes one account's records and threads. */
 export async function offWipe(userId: number): Promise<void> {
-  for (const store of ['kv', 'msgs', FILES_STORE] as const) {
-    // In one go: of a thousand steps a killed app would leave the rest for good.
-    await offTx(store, 'readwrite', records => {
-      // Threads lie under numbers, which come before all texts.
-      records.delete(IDBKeyRange.upperBound('', true))
-      return records.delete(IDBKeyRange.bound(`u${userId}:`, `u${userId};`, false, true))
-    })
-  }
+  // In one go: of a thousand steps a killed app would leave the rest for good.
+  for (const store of ['kv', FILES_STORE] as const)
+    await offTx(store, 'readwrite', records =>
+      records.delete(IDBKeyRange.bound(`u${userId}:`, `u${userId};`, false, true)),
+    )
+  // Threads lie under their chats' numbers.
+  await offTx('msgs', 'readwrite', threads => {
+    const read = threads.openCursor()
+    read.onsuccess = () => {
+      const thread = read.result
+      if (((thread?.value as { uid?: number } | undefined)?.uid ?? userId) === userId) thread?.delete()
+      thread?.continue()
+    }
+    return read
+  })
 }

@@ -22,8 +22,8 @@ const MEANT = 'b\u0647e\u0647z\u0647h\u06A9m\u06CCn\u0647yxaeijopcyxsdhbkmhtaopv
 const meant = (letter: string): string | undefined => MEANT[OTHERS.indexOf(letter)]
 
 /** Digits and letters that one sees in each other's place, in any alphabet: a one, an alef, an "l" and a capital "I" are all a stroke. */
-const SIGNS = '1l\u062704579'
-const SEEN = 'iiio\u0639\u0647v\u0648'
+const SIGNS = '1l\u062740579'
+const SEEN = 'iii\u0639o\u0647v\u0648'
 const STROKES = /[|¦!∣│┃❘❙❚⎮⏐।׀]/g
 
 /** The same for two names that people take for one. A username within the name is anybody's too. */

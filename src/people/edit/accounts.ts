@@ -114,6 +114,7 @@ async function forget(uid: number): Promise<boolean> {
   )
     return false
   ACCOUNTS.forget(uid)
+  void app.removeCopies(uid)
   if (token)
     api('/logout', { method: 'POST', headers: { Authorization: `Bearer ${token}` } }).catch(() => {
       /* it stays in that account's list of devices */
@@ -142,6 +143,8 @@ async function switchTo(row: HTMLElement, uid: number, photoChanged?: () => void
   if (outcome === true) return
   row.classList.remove('is-switching')
   if (outcome === 'offline') return toast('اتصال به سرور برقرار نشد')
+  // It was signed out elsewhere.
+  if (outcome === 'dead') void app.removeCopies(uid)
   if (outcome !== 'relogin') toast('نشستِ این حساب منقضی شده — دوباره واردش شو')
   if (!panel.isConnected) return
   if (outcome === 'relogin') signInAs(username)
