@@ -203,6 +203,38 @@ test.each([
   expect(link.io.engine._onClose).toHaveBeenCalledTimes(closed)
 })
 
+test.each<[event: string, asked: object, word: string, others: object, own: object]>([
+  ['message:edit', { id: 5 }, 'message:edited', { id: 4 }, { id: 5 }],
+  ['message:edit', { id: 5 }, 'message:edited-full', { message: { id: 4 } }, { message: { id: 5 } }],
+  ['message:pin', { id: 5, pinned: false }, 'message:pinned', { id: 5, pinned: true }, { id: 5, pinned: false }],
+  [
+    'reaction:set',
+    { id: 5, emoji: null },
+    'reaction:updated',
+    { id: 5, reactions: [{ emoji: '👍', user_id: 1 }] },
+    { id: 5, reactions: [{ emoji: '👍', user_id: 2 }] },
+  ],
+  [
+    'poll:vote',
+    { message_id: 5, option_ids: [2, 1] },
+    'poll:updated',
+    { message_id: 5, poll: { my_votes: [1] } },
+    { message_id: 5, poll: { my_votes: [1, 2] } },
+  ],
+])('%s %j is answered by the server telling everybody, too', async (event, asked, word, others, own) => {
+  const link = open()
+  link.hear('connect')
+  const answered = vi.fn()
+  const ears = link.listenerCount(word)
+  void emitAck(event, asked).then(answered)
+  link.hear(word, others)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(answered).not.toHaveBeenCalled()
+  link.hear(word, own)
+  await vi.advanceTimersByTimeAsync(0)
+  expect([answered.mock.calls, link.listenerCount(word)]).toEqual([[[{}]], ears])
+})
+
 test('a message with the keys of 500 people has the time that a thin line needs', async () => {
   const link = open()
   link.hear('connect')

@@ -38,8 +38,11 @@ export function waitingChoices<Value>(
   async function tell(id: number, choice: Choice<Value>): Promise<void> {
     underWay.set(id, choice)
     let error: string | undefined = 'offline'
-    while (error === 'offline' && S.socket && underWay.get(id) === choice) {
+    // Not every server says that it doesn't take it. What went out twice over links that held has arrived.
+    for (let silences = 0; error === 'offline' && S.socket && underWay.get(id) === choice;) {
+      const link = S.socket.id
       ;({ error } = await app.emitAck(event, { ...payload(id, choice.value), made_at: choice.made_at }))
+      if (error === 'offline' && link && S.socket?.id === link && ++silences === 2) error = undefined
     }
     if (underWay.get(id) !== choice) return
     underWay.delete(id)

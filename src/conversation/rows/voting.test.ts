@@ -12,7 +12,7 @@ async function page(
   vi.resetModules()
   const sent: unknown[] = []
   const [{ app }, { S }] = await Promise.all([import('../../core/app'), import('../../core/state')])
-  Object.assign(S, { me: { id: 1 }, socket: { connected: true }, messages: [] })
+  Object.assign(S, { me: { id: 1 }, socket: { connected: true, id: 'a' }, messages: [] })
   play(app, { rerenderMsg, emitAck: (_: string, vote: unknown) => (sent.push(vote), answer()) })
   const voting = await import('./voting')
   let connect!: () => void
@@ -47,4 +47,13 @@ test('a vote that nobody answered is shown, outlives its page, and goes out with
   await vi.waitFor(() => expect(shown).toEqual([1]))
   next.connect()
   expect(next.sent).toEqual([{ message_id: 5, option_ids: [2], made_at: expect.any(Number) as number }])
+})
+
+test('a vote of which the server never says a word, over a link that holds, has arrived and is no longer sent', async () => {
+  const poll = { id: 6, poll: { multiple: false, options: [] } } as unknown as Message
+  const { sent, voting, connect } = await page(async () => ({ error: 'offline' }))
+  voting.vote(poll, 2)
+  await vi.waitFor(() => expect(voting.chosenIn(poll)).toEqual([]))
+  connect()
+  expect(sent).toHaveLength(2)
 })
