@@ -207,7 +207,7 @@ async function openRows(chats: Chat[]): Promise<void> {
 }
 
 /** What has become of the open chat. */
-export function takeNews(told?: Partial<Chat>): void {
+function takeNews(told?: Partial<Chat>): void {
   const open = S.activeChat
   if (!open || !told) return
   const { title, avatar, peer_username, members_can_post, my_role } = { ...open, ...told }
@@ -263,8 +263,9 @@ export async function endChat(id: number): Promise<void> {
   for (const copy of ['', '/scheduled']) await offDel('kv', ck(`/chats/${id}${copy}`))
 }
 
-/** Changes a chat's row on the screen and in the device's copy. */
+/** Changes a chat on the screen and in the device's copy. */
 export function changeChat(id: number, fields: Partial<Chat>): void {
+  if (S.activeChat?.id === id) takeNews(fields)
   changeKept(id, fields)
   patchChat(id, fields)
 }

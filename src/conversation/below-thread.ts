@@ -19,6 +19,10 @@ export function canPost(chat: Chat): boolean {
 }
 const isOff = (flag: unknown): boolean => flag === 0 || flag === false
 
+/** Its managers don't let the user do everything there, as far as this device knows. */
+export const isHeldBack = (chat: Chat): boolean =>
+  !canPost(chat) || (chat.type === 'group' && !isChatAdmin(chat) && isOff(chat.members_can_media))
+
 const pendingInvite = ({ id }: Chat): boolean => S.secret?.get(id)?.state === 'pending'
 
 function invite(chat: Chat): Markup {

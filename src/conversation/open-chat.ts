@@ -1,5 +1,5 @@
 // The only way into a conversation, and the only way out.
-import { belowMarkup, wireBelow } from './below-thread'
+import { belowMarkup, isHeldBack, wireBelow } from './below-thread'
 import { showComposerBlocked } from './composer-row'
 import { ask } from './history/device'
 import { catchUp } from './history/catch-up'
@@ -252,7 +252,10 @@ export async function lookAtMembers({ id }: Chat, anew = false): Promise<void> {
 
 /** Who is in the group, or when the other side was last here. The screen does without when that can't be had. */
 async function lookAround(chat: Chat, opening: Opening): Promise<void> {
-  if (chat.type === 'group') return lookAtMembers(chat)
+  // By now they may let them, and not every server tells.
+  const anew = isHeldBack(chat)
+  if (chat.type === 'group') return lookAtMembers(chat, anew)
+  if (anew) void app.chatMembersAll(chat.id, anew).catch(() => undefined)
   if (chat.type === 'private' && chat.peer_id) {
     const answer = await api<{ user?: User & { blocked_by_me?: boolean } }>(`/users/${chat.peer_id}`).catch(
       () => undefined,

@@ -2,7 +2,7 @@
 import type { Chat } from '../types'
 import { renderChatList } from '../list'
 import { dropNotices } from '../notices'
-import { changeChat, endChat, outdateChats, refreshChats, takeNews, unlist } from '../refresh'
+import { changeChat, endChat, outdateChats, refreshChats, unlist } from '../refresh'
 import { hasWords } from '../words-left'
 import { app } from '../../core/app'
 import { renderNav } from '../../core/frame/dock'
@@ -28,7 +28,6 @@ export function updated({ chat_id, ...told }: { chat_id: number } & Partial<Chat
   outdateChats()
   // Only the server knows the order of what is pinned.
   if ('chat_pinned' in told) void refreshChats()
-  if (S.activeChat?.id === chat_id) takeNews(fields)
   changeChat(chat_id, fields)
   renderChatList()
   renderNav()
