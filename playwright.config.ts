@@ -1,16 +1,19 @@
 import { basename } from 'node:path'
 import { defineConfig } from '@playwright/test'
 import { LAUNCH_ARGS, QUICK_CHROMIUM } from './tests/helpers/chromium'
+import type { Servers } from './tests/helpers/journey'
 
 const OUT = (process.env.OUT ||= '.dist-test')
 const LONG = '**/{bad-links,calls,voice}.journey.ts'
 
-export default defineConfig({
+export default defineConfig<object, Servers>({
   testDir: 'tests',
   // The longest files begin first: at the end the other workers would wait for them.
   projects: [
     { name: 'long', testMatch: LONG },
     { name: 'others', testMatch: '**/*.journey.ts', testIgnore: LONG },
+    // The main ways once more, on a server that knows only what every server of this service knows.
+    { name: 'plain', testMatch: '**/*.journey.ts', grep: /@plain/, use: { plain: true } },
   ],
   outputDir: `.test/${basename(OUT)}/journeys`,
   globalSetup: './tests/helpers/build.ts',

@@ -30,9 +30,8 @@ export async function credential(
   { auth, password }: Credential,
   account?: Account,
 ): Promise<Pick<Account, 'password' | 'proof'>> {
-  const proof =
-    auth ??
-    (!isPlain && account?.proof ? (await KG.fromPassword(password ?? '', account!.salt ?? '')).authProof : undefined)
+  const derives = !isPlain && account?.proof
+  const proof = auth || (derives && (await KG.fromPassword(password ?? '', account.salt ?? '')).authProof) || undefined
   const hash = await slowHash(proof ?? KG.norm(password))
   return proof ? { proof: hash, password: undefined } : { proof: undefined, password: hash }
 }
@@ -48,7 +47,7 @@ export async function needOwner(c: Asked, auth?: string): Promise<void> {
   const { me, login } = signedIn(c)
   // An account that hasn't moved to the proof has nothing to compare one with.
   if (!auth || !me.proof) {
-    if (seconds() - login.proven < JUST_PROVEN) return
+    if (isPlain || seconds() - login.proven < JUST_PROVEN) return
     throw new Refusal('برای این کار یک بار خارج شو و دوباره وارد شو', 403, { need_password: true })
   }
   const right = attempt({ [`password:${me.id}`]: 10 })

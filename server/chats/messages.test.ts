@@ -329,7 +329,7 @@ test('what was read or deleted takes its notice from a device on which no page r
   const send = async (): Promise<number> => (await sara.send(id, sealed('رمزم', sara, away))).message!.id
   const takenBack = (over: string, message_id: number): object => ({
     user_id: away.user.id,
-    payload: { over, chat_id: id, message_id },
+    payload: { over, call_end: 'over', chat_id: id, message_id },
     devices: { web: 1, fcm: 0 },
   })
 

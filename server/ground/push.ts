@@ -6,6 +6,7 @@ import { api, control, done, Refusal } from './api'
 import { bodyOf, fields, matching, maybe, oneOf, text, whole, type Check } from './checks'
 import { seconds } from './clock'
 import { here } from './here'
+import { isPlain } from './plain'
 import { inFront, pages } from './realtime'
 import { onSessionEnd } from '../accounts/sessions'
 import { saveSoon, table, whenSaved } from './state'
@@ -144,13 +145,16 @@ export function takeBack(
   over: 'read' | 'deleted',
   isMeant: (userId: number, chatId: number, messageId: number) => boolean,
 ): void {
+  if (isPlain) return
   for (const entry of Object.entries(pushes.devices)) {
     const [, { user_id, session, told = {} }] = entry
     for (const [chat, message_id] of Object.entries(told)) {
       const chat_id = Number(chat)
       if (!isMeant(user_id, chat_id, message_id)) continue
       delete told[chat_id]
-      if (!pages(user_id).some(page => page.session === session)) send(user_id, { over, chat_id, message_id }, [entry])
+      if (pages(user_id).some(page => page.session === session)) continue
+      // Older background workers don't know "over" and would ring for it; that a call is over shows nothing there.
+      send(user_id, { over, call_end: 'over', chat_id, message_id }, [entry])
     }
   }
 }

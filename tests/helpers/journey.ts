@@ -44,7 +44,13 @@ function isInNewLayer(node: Element): boolean {
   return (layer.seen = true)
 }
 
-export const test = base.extend<{ serverUp: void }, { server: OwnServer; unhurried: void }>({
+export interface Servers {
+  server: OwnServer
+  /** It knows nothing that was thought of later. */
+  plain: boolean
+}
+
+export const test = base.extend<{ serverUp: void }, Servers & { unhurried: void }>({
   unhurried: [
     async ({ browser, launchOptions }, use) => {
       const context = await browser.newContext()
@@ -87,10 +93,10 @@ export const test = base.extend<{ serverUp: void }, { server: OwnServer; unhurri
     { scope: 'worker', auto: true },
   ],
 
+  plain: [false, { option: true, scope: 'worker' }],
   server: [
-    // eslint-disable-next-line no-empty-pattern -- the runner reads from the pattern what a fixture needs
-    async ({}, use) => {
-      const server = await OwnServer.start(process.env.OUT!)
+    async ({ plain }, use) => {
+      const server = await OwnServer.start(process.env.OUT!, plain)
       await use(server)
       await server.end()
     },

@@ -28,13 +28,14 @@ export class OwnServer {
     readonly port: number,
     private readonly data: string,
     private readonly out: string,
+    private readonly plain: boolean,
   ) {}
 
-  static async start(out: string): Promise<OwnServer> {
+  static async start(out: string, plain = false): Promise<OwnServer> {
     const probe = await listen(0)
     const { port } = probe.address() as AddressInfo
     await close(probe)
-    const own = new OwnServer(port, await mkdtemp(join(tmpdir(), 'vesk-')), out)
+    const own = new OwnServer(port, await mkdtemp(join(tmpdir(), 'vesk-')), out, plain)
     await own.up()
     // The card about installing isn't what most journeys are about.
     await fetch(`${own.address}/_control/settings`, {
@@ -54,7 +55,14 @@ export class OwnServer {
     await this.speak()
     if (this.process) return
     const started = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
-      env: { ...process.env, PORT: String(this.port), DATA: this.data, OUT: this.out, TRIAL: '1' },
+      env: {
+        ...process.env,
+        ...(this.plain && { PLAIN: '1' }),
+        PORT: String(this.port),
+        DATA: this.data,
+        OUT: this.out,
+        TRIAL: '1',
+      },
       stdio: ['ignore', 'ignore', 'inherit'],
     })
     this.process = started
