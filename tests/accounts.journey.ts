@@ -73,41 +73,41 @@ async function signOut(page: Page): Promise<void> {
   await reloaded
 }
 
-test(
-  'registering says what is missing, sends once and stays signed in without a network',
-  { tag: '@plain' },
-  async ({ page, request, server }) => {
-    await installApp(page)
-    const sent: string[] = []
-    page.on('request', asked => {
-      if (asked.url().endsWith('/api/register')) sent.push(asked.postData()!)
-    })
-    const error = page.locator('.form-error')
-    await openRegistration(page)
-    await fillRegistration(page, 'مینا')
-    await page.getByRole('button', { name: 'ساختِ حساب' }).click()
-    await expect(error).toContainText('نام کاربری باید انگلیسی باشد')
-    const username = newName()
-    await fillRegistration(page, username, '1234567')
-    await page.getByRole('button', { name: 'ساختِ حساب' }).click()
-    await expect(error).toHaveText('رمز عبور حداقل ۸ کاراکتر')
-    await fillRegistration(page, 'sara')
-    await page.getByRole('button', { name: 'ساختِ حساب' }).click()
-    await expect(error).toContainText('گرفته شده')
-    expect(sent).toHaveLength(1)
+test('registering says what is missing, sends once and stays signed in without a network @plain', async ({
+  page,
+  request,
+  server,
+}) => {
+  await installApp(page)
+  const sent: string[] = []
+  page.on('request', asked => {
+    if (asked.url().endsWith('/api/register')) sent.push(asked.postData()!)
+  })
+  const error = page.locator('.form-error')
+  await openRegistration(page)
+  await fillRegistration(page, 'مینا')
+  await page.getByRole('button', { name: 'ساختِ حساب' }).click()
+  await expect(error).toContainText('نام کاربری باید انگلیسی باشد')
+  const username = newName()
+  await fillRegistration(page, username, '1234567')
+  await page.getByRole('button', { name: 'ساختِ حساب' }).click()
+  await expect(error).toHaveText('رمز عبور حداقل ۸ کاراکتر')
+  await fillRegistration(page, 'sara')
+  await page.getByRole('button', { name: 'ساختِ حساب' }).click()
+  await expect(error).toContainText('گرفته شده')
+  expect(sent).toHaveLength(1)
 
-    await fillRegistration(page, username)
-    await page.getByRole('button', { name: 'ساختِ حساب' }).dblclick()
-    await expect(page.locator('.profile-card')).toContainText(`@${username}`)
-    expect(sent).toHaveLength(2)
-    expect(await known(request, username)).toMatchObject({ phone: '+989123456789', logins: 1 })
+  await fillRegistration(page, username)
+  await page.getByRole('button', { name: 'ساختِ حساب' }).dblclick()
+  await expect(page.locator('.profile-card')).toContainText(`@${username}`)
+  expect(sent).toHaveLength(2)
+  expect(await known(request, username)).toMatchObject({ phone: '+989123456789', logins: 1 })
 
-    await server.down()
-    await page.reload()
-    await page.getByRole('button', { name: 'تنظیمات' }).click()
-    await expect(page.locator('.profile-card')).toContainText(`@${username}`)
-  },
-)
+  await server.down()
+  await page.reload()
+  await page.getByRole('button', { name: 'تنظیمات' }).click()
+  await expect(page.locator('.profile-card')).toContainText(`@${username}`)
+})
 
 test('a wrong password and a missing server each say so and keep what was typed', async ({ page, server }) => {
   await page.goto('/')
@@ -227,25 +227,21 @@ test('two tabs never stand under two names: each follows what the other does wit
 const keyHere = (page: Page, id: number): Promise<string | undefined> =>
   page.evaluate(uid => (JSON.parse(localStorage.getItem(`e2ee_priv_${uid}`) ?? '{}') as { d?: string }).d, id)
 
-test(
-  'a second browser opens the account key with the password',
-  { tag: '@plain' },
-  async ({ page, request, browser, server }) => {
-    const username = newName()
-    await page.goto('/')
-    await register(page, username)
-    const { id } = await known(request, username)
-    await expect.poll(() => keyHere(page, id)).toBeTruthy()
+test('a second browser opens the account key with the password @plain', async ({ page, request, browser, server }) => {
+  const username = newName()
+  await page.goto('/')
+  await register(page, username)
+  const { id } = await known(request, username)
+  await expect.poll(() => keyHere(page, id)).toBeTruthy()
 
-    const context = await browser.newContext({ baseURL: server.address, permissions: ['notifications'] })
-    const other = await context.newPage()
-    await other.goto('/')
-    // The same password on an Arabic keyboard, with digits of the other script.
-    await signIn(other, `@${username}`, PASSWORD.replace('ی', 'ي').replace('۱۲', '12'))
-    await expect.poll(() => keyHere(other, id)).toBe(await keyHere(page, id))
-    await context.close()
-  },
-)
+  const context = await browser.newContext({ baseURL: server.address, permissions: ['notifications'] })
+  const other = await context.newPage()
+  await other.goto('/')
+  // The same password on an Arabic keyboard, with digits of the other script.
+  await signIn(other, `@${username}`, PASSWORD.replace('ی', 'ي').replace('۱۲', '12'))
+  await expect.poll(() => keyHere(other, id)).toBe(await keyHere(page, id))
+  await context.close()
+})
 
 test('a device that lost its key asks for the password and opens in place', async ({ page, request, server }) => {
   await page.goto('/')
@@ -354,37 +350,38 @@ test('two accounts on one device keep their own keys, with and without a sign-ou
   expect((await known(request, second)).logins).toBe(0)
 })
 
-test(
-  'a changed password opens the account key elsewhere; without an answer nothing is changed',
-  { tag: '@plain' },
-  async ({ page, request, browser, server }) => {
-    await page.goto('/')
-    await signIn(page, 'mina', DEMO_PASSWORD)
-    const { id } = await known(request, 'mina')
-    await expect.poll(() => keyHere(page, id)).toBeTruthy()
-    await page.getByRole('button', { name: 'تغییر رمز عبور' }).click()
-    await page.getByLabel('رمز فعلی').fill(DEMO_PASSWORD)
-    await page.getByLabel('رمز جدید').fill(PASSWORD)
-    const change = page.getByRole('button', { name: 'تغییر رمز', exact: true })
-    await server.down()
-    await change.click()
-    await expect(page.locator('.sheet .form-error')).toHaveText('اتصال برقرار نشد — دوباره تلاش کن')
-    await server.up()
-    await change.click()
-    await expect(page.locator('.sheet')).toHaveCount(0)
+test('a changed password opens the account key elsewhere; without an answer nothing is changed @plain', async ({
+  page,
+  request,
+  browser,
+  server,
+}) => {
+  await page.goto('/')
+  await signIn(page, 'mina', DEMO_PASSWORD)
+  const { id } = await known(request, 'mina')
+  await expect.poll(() => keyHere(page, id)).toBeTruthy()
+  await page.getByRole('button', { name: 'تغییر رمز عبور' }).click()
+  await page.getByLabel('رمز فعلی').fill(DEMO_PASSWORD)
+  await page.getByLabel('رمز جدید').fill(PASSWORD)
+  const change = page.getByRole('button', { name: 'تغییر رمز', exact: true })
+  await server.down()
+  await change.click()
+  await expect(page.locator('.sheet .form-error')).toHaveText('اتصال برقرار نشد — دوباره تلاش کن')
+  await server.up()
+  await change.click()
+  await expect(page.locator('.sheet')).toHaveCount(0)
 
-    const context = await browser.newContext({ baseURL: server.address, permissions: ['notifications'] })
-    const other = await context.newPage()
-    await other.goto('/')
-    await signIn(other, 'mina', PASSWORD)
-    await expect.poll(() => keyHere(other, id)).toBe(await keyHere(page, id))
-    await context.close()
+  const context = await browser.newContext({ baseURL: server.address, permissions: ['notifications'] })
+  const other = await context.newPage()
+  await other.goto('/')
+  await signIn(other, 'mina', PASSWORD)
+  await expect.poll(() => keyHere(other, id)).toBe(await keyHere(page, id))
+  await context.close()
 
-    // Later journeys sign in as the same person.
-    await page.getByRole('button', { name: 'تغییر رمز عبور' }).click()
-    await page.getByLabel('رمز فعلی').fill(PASSWORD)
-    await page.getByLabel('رمز جدید').fill(DEMO_PASSWORD)
-    await change.click()
-    await expect(page.locator('.sheet')).toHaveCount(0)
-  },
-)
+  // Later journeys sign in as the same person.
+  await page.getByRole('button', { name: 'تغییر رمز عبور' }).click()
+  await page.getByLabel('رمز فعلی').fill(PASSWORD)
+  await page.getByLabel('رمز جدید').fill(DEMO_PASSWORD)
+  await change.click()
+  await expect(page.locator('.sheet')).toHaveCount(0)
+})

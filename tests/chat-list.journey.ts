@@ -16,35 +16,34 @@ const say = (page: Page, chat: number, words: string): Promise<boolean> =>
     [chat, words] as const,
   )
 
-test(
-  'a message comes into the list and its sender sees it arrive; who writes shows',
-  { tag: '@plain' },
-  async ({ browser, server }) => {
-    const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
-    const chat = await chatOf(ann, ben)
-    const row = (page: Page) => page.locator(`[data-chat="${chat}"]`)
-    await say(ann.page, chat, 'فردا می‌آیی؟')
-    await expect(row(ben.page)).toContainText('فردا می‌آیی؟')
-    await expect(row(ben.page).locator('.badge')).toHaveText('۱')
-    await expect(ben.page.locator('.ia-notif.show')).toContainText('فردا می‌آیی؟')
-    await expect(row(ben.page).locator('.online'), 'they have only just met').toBeVisible()
-    await expect(row(ann.page).locator('.ticks use')).toHaveAttribute('href', '#i-check-check')
+test('a message comes into the list and its sender sees it arrive; who writes shows @plain', async ({
+  browser,
+  server,
+}) => {
+  const [ann, ben] = [await reader(browser, server), await reader(browser, server)]
+  const chat = await chatOf(ann, ben)
+  const row = (page: Page) => page.locator(`[data-chat="${chat}"]`)
+  await say(ann.page, chat, 'فردا می‌آیی؟')
+  await expect(row(ben.page)).toContainText('فردا می‌آیی؟')
+  await expect(row(ben.page).locator('.badge')).toHaveText('۱')
+  await expect(ben.page.locator('.ia-notif.show')).toContainText('فردا می‌آیی؟')
+  await expect(row(ben.page).locator('.online'), 'they have only just met').toBeVisible()
+  await expect(row(ann.page).locator('.ticks use')).toHaveAttribute('href', '#i-check-check')
 
-    await row(ann.page).hover()
-    await ann.page.mouse.down()
-    await ben.page.evaluate(id => {
-      vesk.S.socket!.emit('typing', { chat_id: id })
-    }, chat)
-    await expect(row(ann.page)).toContainText('در حال نوشتن')
-    await ann.page.mouse.up()
-    await expect(ann.page.locator('#msgInput'), 'the row has changed under the tap').toBeVisible()
-    await ann.page.goBack()
-    await ben.page.reload()
-    await expect(row(ann.page).locator('.online')).toBeVisible()
-    await ben.page.context().close()
-    await expect(row(ann.page).locator('.online')).toHaveCount(0)
-  },
-)
+  await row(ann.page).hover()
+  await ann.page.mouse.down()
+  await ben.page.evaluate(id => {
+    vesk.S.socket!.emit('typing', { chat_id: id })
+  }, chat)
+  await expect(row(ann.page)).toContainText('در حال نوشتن')
+  await ann.page.mouse.up()
+  await expect(ann.page.locator('#msgInput'), 'the row has changed under the tap').toBeVisible()
+  await ann.page.goBack()
+  await ben.page.reload()
+  await expect(row(ann.page).locator('.online')).toBeVisible()
+  await ben.page.context().close()
+  await expect(row(ann.page).locator('.online')).toHaveCount(0)
+})
 
 test('an outage shows, ends, and what was missed comes after it', async ({ browser, server }) => {
   const [ann, ben] = [await reader(browser, server), await reader(browser, server)]

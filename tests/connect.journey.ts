@@ -41,28 +41,27 @@ const connected = (page: Page) => expect(status(page)).toHaveText('وصل هست
 const called = (page: Page, name: string) =>
   page.evaluate(member => shellSim.calls.filter(call => call.name === member).length, name)
 
-test(
-  'one tap connects; the tunnel outlives the page, its engine reads the service by itself, another tap ends it',
-  { tag: '@plain' },
-  async ({ page, server }) => {
-    await openPhone(page, server)
-    await page.getByRole('button', { name: 'اتصال', exact: true }).click()
-    await expect(status(page)).toHaveText('منتظرِ اجازهٔ VPN…')
-    await expect(globe(page)).toHaveAccessibleName('لغوِ اتصال')
-    await allow(page)
-    await connected(page)
-    await expect(page.locator('.power-second')).toContainText('آلمان')
-    await expect
-      .poll(async () => JSON.stringify(await (await page.request.get('/_control/records')).json()))
-      .toContain('"vpn":"connected"')
-    expect(await page.evaluate(() => shellSim.recheck())).toBe(8)
+test('one tap connects; the tunnel outlives the page, its engine reads the service by itself, another tap ends it @plain', async ({
+  page,
+  server,
+}) => {
+  await openPhone(page, server)
+  await page.getByRole('button', { name: 'اتصال', exact: true }).click()
+  await expect(status(page)).toHaveText('منتظرِ اجازهٔ VPN…')
+  await expect(globe(page)).toHaveAccessibleName('لغوِ اتصال')
+  await allow(page)
+  await connected(page)
+  await expect(page.locator('.power-second')).toContainText('آلمان')
+  await expect
+    .poll(async () => JSON.stringify(await (await page.request.get('/_control/records')).json()))
+    .toContain('"vpn":"connected"')
+  expect(await page.evaluate(() => shellSim.recheck())).toBe(8)
 
-    await page.reload()
-    await connected(page)
-    await page.getByRole('button', { name: 'قطعِ اتصال' }).click()
-    await expect(status(page)).toHaveText('وصل شو')
-  },
-)
+  await page.reload()
+  await connected(page)
+  await page.getByRole('button', { name: 'قطعِ اتصال' }).click()
+  await expect(status(page)).toHaveText('وصل شو')
+})
 
 test('a changed mind while the service is read: idle at once, and no start later', async ({ page, server }) => {
   await openPhone(page, server)

@@ -138,44 +138,39 @@ test('managers decide who writes, who comes in and who goes; a member finds none
   expect((await stranger.page.request.get(`/api/chats/${id}`)).status()).toBe(404)
 })
 
-test(
-  'whoever is made a manager writes as soon as they open the channel',
-  { tag: '@plain' },
-  async ({ browser, server }) => {
-    const [owner, member] = await Promise.all([reader(browser, server), reader(browser, server)])
-    const { id } = await makes(owner, [member], 'channel')
-    await expect(member.page.locator('#msgInput')).toHaveCount(0)
-    await member.page.locator('#chBack').click()
-    await owner.page.request.patch(`/api/chats/${id}/members/${member.id}`, { data: { role: 'admin' } })
-    await member.page.locator(`[data-chat="${id}"]`).click()
-    await write(member.page, 'سلام به همه')
-    await expect(owner.page.locator('.msg .text', { hasText: 'سلام به همه' })).toBeVisible()
-  },
-)
+test('whoever is made a manager writes as soon as they open the channel @plain', async ({ browser, server }) => {
+  const [owner, member] = await Promise.all([reader(browser, server), reader(browser, server)])
+  const { id } = await makes(owner, [member], 'channel')
+  await expect(member.page.locator('#msgInput')).toHaveCount(0)
+  await member.page.locator('#chBack').click()
+  await owner.page.request.patch(`/api/chats/${id}/members/${member.id}`, { data: { role: 'admin' } })
+  await member.page.locator(`[data-chat="${id}"]`).click()
+  await write(member.page, 'سلام به همه')
+  await expect(owner.page.locator('.msg .text', { hasText: 'سلام به همه' })).toBeVisible()
+})
 
-test(
-  'a stranger with an invite link signs up and is in the group one tap later',
-  { tag: '@plain' },
-  async ({ browser, server }) => {
-    const owner = await reader(browser, server)
-    const { invite_code } = await makes(owner, [])
-    const context = await browser.newContext({ baseURL: server.address, permissions: ['notifications'] })
-    const page = await context.newPage()
-    await page.goto(`/#join=${invite_code}`)
-    await expect(page.locator('.toast')).toContainText('لینک دعوت نگه داشته شد')
-    await page.locator('[data-tab="chat"]').click()
-    await page.getByRole('button', { name: /^ثبت‌نام/ }).click()
-    await page.getByLabel('نام نمایشی').fill('مهمان')
-    await page.getByLabel('نام کاربری').fill(`guest_${Date.now().toString(36)}`)
-    await page.locator('#a3_pass').fill('a long password 7')
-    await page.locator('#a3_phone').fill(`912${String(Date.now()).slice(-7)}`)
-    await page.locator('#a3_terms').check()
-    await page.getByRole('button', { name: 'ساختِ حساب' }).click()
-    await page.getByRole('button', { name: 'عضویت در گروه' }).click()
-    await expect(page.locator('#chInfo')).toContainText('کوه')
-    await expect(page.locator('#msgInput')).toBeVisible()
-  },
-)
+test('a stranger with an invite link signs up and is in the group one tap later @plain', async ({
+  browser,
+  server,
+}) => {
+  const owner = await reader(browser, server)
+  const { invite_code } = await makes(owner, [])
+  const context = await browser.newContext({ baseURL: server.address, permissions: ['notifications'] })
+  const page = await context.newPage()
+  await page.goto(`/#join=${invite_code}`)
+  await expect(page.locator('.toast')).toContainText('لینک دعوت نگه داشته شد')
+  await page.locator('[data-tab="chat"]').click()
+  await page.getByRole('button', { name: /^ثبت‌نام/ }).click()
+  await page.getByLabel('نام نمایشی').fill('مهمان')
+  await page.getByLabel('نام کاربری').fill(`guest_${Date.now().toString(36)}`)
+  await page.locator('#a3_pass').fill('a long password 7')
+  await page.locator('#a3_phone').fill(`912${String(Date.now()).slice(-7)}`)
+  await page.locator('#a3_terms').check()
+  await page.getByRole('button', { name: 'ساختِ حساب' }).click()
+  await page.getByRole('button', { name: 'عضویت در گروه' }).click()
+  await expect(page.locator('#chInfo')).toContainText('کوه')
+  await expect(page.locator('#msgInput')).toBeVisible()
+})
 
 test('in a group a picture says whose it is', async ({ browser, server }) => {
   const [owner, member] = await Promise.all([reader(browser, server), reader(browser, server)])

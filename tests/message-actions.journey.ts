@@ -299,62 +299,61 @@ test('what went to the wrong chat is taken back with one tap', async ({ browser,
   expect(await page.evaluate(() => vesk.S.activeChat?.id)).toBe(from)
 })
 
-test(
-  'the keyboard edits, likes and copies; the draft waits, and without a network a deletion says so',
-  { tag: '@plain' },
-  async ({ browser, server }) => {
-    const [ann, ben] = [
-      await reader(browser, server, { permissions: ['notifications', 'clipboard-read', 'clipboard-write'] }),
-      await reader(browser, server),
-    ]
-    const chat = await chatOf(ann, ben)
-    const { page } = ann
-    await say(page, chat, 'ساعت پنج')
-    await page.locator(`[data-chat="${chat}"]`).focus()
-    await page.keyboard.press('Enter')
-    await expect(field(page), 'whoever comes by the keyboard can write at once').toBeFocused()
-    await page.keyboard.type('نیمه‌کاره')
-    const byKeyboard = async (action: string): Promise<void> => {
-      await row(page, 'ساعت').getByRole('button', { name: 'منو' }).focus()
-      await page.keyboard.press('Enter')
-      await page.waitForTimeout(460)
-      const wanted = action === '🔥' ? page.getByRole('button', { name: 'واکنش 🔥' }) : pick(page, action)
-      await expect(async () => {
-        await page.keyboard.press(action === '🔥' ? 'Tab' : 'ArrowDown')
-        await expect(wanted).toBeFocused({ timeout: 1 })
-      }).toPass()
-      await page.keyboard.press('Enter')
-    }
-    await byKeyboard('ویرایش')
-    await expect(field(page)).toHaveValue('ساعت پنج')
-    await page.keyboard.press('Escape')
-    await expect(field(page)).toHaveValue('نیمه‌کاره')
-    await byKeyboard('ویرایش')
-    await field(page).fill('ساعت شش')
-    await page.keyboard.press('Enter')
-    await expect(field(page)).toHaveValue('نیمه‌کاره')
-    await expect(row(page, 'ساعت شش')).toContainText('ویرایش‌شده')
-    await byKeyboard('🔥')
-    await expect(row(page, 'ساعت شش').locator('.reaction')).toHaveCount(1)
-    await byKeyboard('کپی')
-    await expect(page.locator('.toast')).toContainText('کپی شد')
-    expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('ساعت شش')
-
-    await server.down()
-    await page.waitForFunction(() => !vesk.S.socket?.connected)
-    await byKeyboard('حذف')
-    await page.getByRole('button', { name: 'حذف', exact: true }).click()
-    await expect(page.locator('.toast')).toHaveText('با وصل شدن اینترنت حذف می‌شود')
-    await field(page).fill('نه، هفت')
-    await page.keyboard.press('Enter')
-    await row(page, 'نه، هفت').getByRole('button', { name: 'منو' }).focus()
+test('the keyboard edits, likes and copies; the draft waits, and without a network a deletion says so @plain', async ({
+  browser,
+  server,
+}) => {
+  const [ann, ben] = [
+    await reader(browser, server, { permissions: ['notifications', 'clipboard-read', 'clipboard-write'] }),
+    await reader(browser, server),
+  ]
+  const chat = await chatOf(ann, ben)
+  const { page } = ann
+  await say(page, chat, 'ساعت پنج')
+  await page.locator(`[data-chat="${chat}"]`).focus()
+  await page.keyboard.press('Enter')
+  await expect(field(page), 'whoever comes by the keyboard can write at once').toBeFocused()
+  await page.keyboard.type('نیمه‌کاره')
+  const byKeyboard = async (action: string): Promise<void> => {
+    await row(page, 'ساعت').getByRole('button', { name: 'منو' }).focus()
     await page.keyboard.press('Enter')
     await page.waitForTimeout(460)
-    await pick(page, 'لغوِ ارسال').press('Enter')
-    await expect(row(page, 'نه، هفت')).toHaveCount(0)
-    await expect(page.locator('#messages :focus'), 'the message beside it has the focus').toHaveCount(1)
-    await server.up()
-    await ready(page)
-    await expect(row(page, 'ساعت شش')).toHaveCount(0)
-  },
-)
+    const wanted = action === '🔥' ? page.getByRole('button', { name: 'واکنش 🔥' }) : pick(page, action)
+    await expect(async () => {
+      await page.keyboard.press(action === '🔥' ? 'Tab' : 'ArrowDown')
+      await expect(wanted).toBeFocused({ timeout: 1 })
+    }).toPass()
+    await page.keyboard.press('Enter')
+  }
+  await byKeyboard('ویرایش')
+  await expect(field(page)).toHaveValue('ساعت پنج')
+  await page.keyboard.press('Escape')
+  await expect(field(page)).toHaveValue('نیمه‌کاره')
+  await byKeyboard('ویرایش')
+  await field(page).fill('ساعت شش')
+  await page.keyboard.press('Enter')
+  await expect(field(page)).toHaveValue('نیمه‌کاره')
+  await expect(row(page, 'ساعت شش')).toContainText('ویرایش‌شده')
+  await byKeyboard('🔥')
+  await expect(row(page, 'ساعت شش').locator('.reaction')).toHaveCount(1)
+  await byKeyboard('کپی')
+  await expect(page.locator('.toast')).toContainText('کپی شد')
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('ساعت شش')
+
+  await server.down()
+  await page.waitForFunction(() => !vesk.S.socket?.connected)
+  await byKeyboard('حذف')
+  await page.getByRole('button', { name: 'حذف', exact: true }).click()
+  await expect(page.locator('.toast')).toHaveText('با وصل شدن اینترنت حذف می‌شود')
+  await field(page).fill('نه، هفت')
+  await page.keyboard.press('Enter')
+  await row(page, 'نه، هفت').getByRole('button', { name: 'منو' }).focus()
+  await page.keyboard.press('Enter')
+  await page.waitForTimeout(460)
+  await pick(page, 'لغوِ ارسال').press('Enter')
+  await expect(row(page, 'نه، هفت')).toHaveCount(0)
+  await expect(page.locator('#messages :focus'), 'the message beside it has the focus').toHaveCount(1)
+  await server.up()
+  await ready(page)
+  await expect(row(page, 'ساعت شش')).toHaveCount(0)
+})

@@ -31,48 +31,46 @@ async function useCode(page: Page, code: string): Promise<void> {
 const nameOf = (page: Page): Promise<string> =>
   page.evaluate(async () => ((await (await fetch('/api/config')).json()) as { me: { username: string } }).me.username)
 
-test(
-  'a recovery code brings account and messages back in a new browser, though the last answer got lost',
-  { tag: '@plain' },
-  async ({ browser, server, request }) => {
-    const [owner, friend] = await Promise.all([reader(browser, server), reader(browser, server)])
-    const chat = await chatOf(friend, owner)
-    await friend.page.locator(`[data-chat="${chat}"]`).click()
-    await friend.page.getByRole('textbox', { name: 'پیام', exact: true }).fill('راز قدیمی')
-    await friend.page.getByRole('button', { name: 'ارسال' }).click()
-    await expect(owner.page.locator('.chat-row').first()).toContainText('راز قدیمی')
-    const username = await nameOf(owner.page)
+test('a recovery code brings account and messages back in a new browser, though the last answer got lost @plain', async ({
+  browser,
+  server,
+  request,
+}) => {
+  const [owner, friend] = await Promise.all([reader(browser, server), reader(browser, server)])
+  const chat = await chatOf(friend, owner)
+  await friend.page.locator(`[data-chat="${chat}"]`).click()
+  await friend.page.getByRole('textbox', { name: 'پیام', exact: true }).fill('راز قدیمی')
+  await friend.page.getByRole('button', { name: 'ارسال' }).click()
+  await expect(owner.page.locator('.chat-row').first()).toContainText('راز قدیمی')
+  const username = await nameOf(owner.page)
 
-    await owner.page.evaluate(() => vesk.app.recoveryCodeSheet())
-    await owner.page.getByRole('button', { name: 'ساختِ کدِ بازیابی' }).click()
-    const code = await owner.page.locator('.rc-code').innerText()
-    // The screenshot is what most people manage: the picture is there at once, and whole.
-    await expect(owner.page.locator('.rc-picture canvas')).toBeInViewport({ ratio: 1 })
-    await owner.page.getByRole('button', { name: /ذخیره کردم/ }).click()
-    await expect(owner.page.locator('.sheet')).toHaveCount(0)
+  await owner.page.evaluate(() => vesk.app.recoveryCodeSheet())
+  await owner.page.getByRole('button', { name: 'ساختِ کدِ بازیابی' }).click()
+  const code = await owner.page.locator('.rc-code').innerText()
+  // The screenshot is what most people manage: the picture is there at once, and whole.
+  await expect(owner.page.locator('.rc-picture canvas')).toBeInViewport({ ratio: 1 })
+  await owner.page.getByRole('button', { name: /ذخیره کردم/ }).click()
+  await expect(owner.page.locator('.sheet')).toHaveCount(0)
 
-    const other = await (
-      await browser.newContext({ baseURL: server.address, permissions: ['notifications'] })
-    ).newPage()
-    await openRecovery(other, username)
-    await request.post('/_control/mishaps', { data: { path: '/api/password/recover/finish', kind: 'mute', times: 1 } })
-    await useCode(other, code.toLowerCase().replaceAll('-', ' '))
-    await expect(other.locator('.profile-card')).toContainText(`@${username}`)
-    // The used code is gone, so a new one is offered.
-    await expect(other.getByRole('button', { name: 'ساختِ کدِ بازیابی' })).toBeVisible()
-    await other.keyboard.press('Escape')
-    await other.evaluate(id => vesk.app.openChat(id), chat)
-    await expect(other.locator('#chatView')).toContainText('راز قدیمی')
+  const other = await (await browser.newContext({ baseURL: server.address, permissions: ['notifications'] })).newPage()
+  await openRecovery(other, username)
+  await request.post('/_control/mishaps', { data: { path: '/api/password/recover/finish', kind: 'mute', times: 1 } })
+  await useCode(other, code.toLowerCase().replaceAll('-', ' '))
+  await expect(other.locator('.profile-card')).toContainText(`@${username}`)
+  // The used code is gone, so a new one is offered.
+  await expect(other.getByRole('button', { name: 'ساختِ کدِ بازیابی' })).toBeVisible()
+  await other.keyboard.press('Escape')
+  await other.evaluate(id => vesk.app.openChat(id), chat)
+  await expect(other.locator('#chatView')).toContainText('راز قدیمی')
 
-    // The first device learns of it by itself: its page begins anew.
-    await owner.page.waitForFunction(() => typeof vesk === 'object' && vesk.S.guest)
-    await owner.page.getByRole('button', { name: 'تنظیمات' }).click()
-    await expect(owner.page.getByRole('button', { name: /ثبت‌نام \/ ورود/ })).toBeVisible()
-    const enter = async (password: string): Promise<number> =>
-      (await request.post('/api/login', { data: { username, password } })).status()
-    expect([await enter(PASSWORD), await enter(FRESH)]).toEqual([403, 200])
-  },
-)
+  // The first device learns of it by itself: its page begins anew.
+  await owner.page.waitForFunction(() => typeof vesk === 'object' && vesk.S.guest)
+  await owner.page.getByRole('button', { name: 'تنظیمات' }).click()
+  await expect(owner.page.getByRole('button', { name: /ثبت‌نام \/ ورود/ })).toBeVisible()
+  const enter = async (password: string): Promise<number> =>
+    (await request.post('/api/login', { data: { username, password } })).status()
+  expect([await enter(PASSWORD), await enter(FRESH)]).toEqual([403, 200])
+})
 
 test('a wrong code, a missing network and too many tries each say so and keep what was typed', async ({
   page,

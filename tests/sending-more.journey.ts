@@ -104,44 +104,43 @@ test('a film put aside as a GIF moves in the panel, in the chat and in the viewe
   await moves(ben.page, '#lightbox')
 })
 
-test(
-  'a poll of three counts each of them once, through double taps and lost answers',
-  { tag: '@plain' },
-  async ({ browser, server }) => {
-    const people = [await reader(browser, server), await reader(browser, server), await reader(browser, server)]
-    const [ann, ben, cem] = people as [Reader, Reader, Reader]
-    const answer = await ann.page.request.post('/api/chats', {
-      data: { type: 'group', title: 'کوه', description: '', is_public: false },
-    })
-    const {
-      chat: { id },
-    } = (await answer.json()) as { chat: { id: number } }
-    for (const { id: user_id } of [ben, cem])
-      expect((await ann.page.request.post(`/api/chats/${id}/members`, { data: { user_id } })).ok()).toBe(true)
-    for (const { page } of people) await open(page, id)
+test('a poll of three counts each of them once, through double taps and lost answers @plain', async ({
+  browser,
+  server,
+}) => {
+  const people = [await reader(browser, server), await reader(browser, server), await reader(browser, server)]
+  const [ann, ben, cem] = people as [Reader, Reader, Reader]
+  const answer = await ann.page.request.post('/api/chats', {
+    data: { type: 'group', title: 'کوه', description: '', is_public: false },
+  })
+  const {
+    chat: { id },
+  } = (await answer.json()) as { chat: { id: number } }
+  for (const { id: user_id } of [ben, cem])
+    expect((await ann.page.request.post(`/api/chats/${id}/members`, { data: { user_id } })).ok()).toBe(true)
+  for (const { page } of people) await open(page, id)
 
-    await attach(ann.page, 'نظرسنجی')
-    await ann.page.getByLabel('سؤال').fill('جمعه کجا بریم؟')
-    await ann.page.getByLabel('گزینه ۱').fill('توچال')
-    await ann.page.getByLabel('گزینه ۲').fill('دربند')
-    await mishap(ann.page, { path: 'message:send', kind: 'mute', times: 1 })
-    await button(ann.page, 'ارسال نظرسنجی').dblclick()
-    for (const { page } of people) await expect(page.locator('.poll')).toHaveCount(1)
-    await expect(ann.page.locator('.sheet')).toHaveCount(0)
+  await attach(ann.page, 'نظرسنجی')
+  await ann.page.getByLabel('سؤال').fill('جمعه کجا بریم؟')
+  await ann.page.getByLabel('گزینه ۱').fill('توچال')
+  await ann.page.getByLabel('گزینه ۲').fill('دربند')
+  await mishap(ann.page, { path: 'message:send', kind: 'mute', times: 1 })
+  await button(ann.page, 'ارسال نظرسنجی').dblclick()
+  for (const { page } of people) await expect(page.locator('.poll')).toHaveCount(1)
+  await expect(ann.page.locator('.sheet')).toHaveCount(0)
 
-    const option = (page: Page, name: string) => page.locator('.poll-option', { hasText: name })
-    await option(ben.page, 'دربند').dblclick()
-    await mishap(ann.page, { path: 'poll:vote', kind: 'lose', times: 1 })
-    await expect(option(ann.page, 'دربند')).toContainText('۱')
-    await option(cem.page, 'توچال').click()
-    await option(ann.page, 'دربند').click()
-    for (const { page } of people) {
-      await expect(page.locator('.poll small')).toHaveText('۳ رأی‌دهنده')
-      await expect(option(page, 'دربند')).toContainText('۲')
-      await expect(option(page, 'توچال')).toContainText('۱')
-    }
-  },
-)
+  const option = (page: Page, name: string) => page.locator('.poll-option', { hasText: name })
+  await option(ben.page, 'دربند').dblclick()
+  await mishap(ann.page, { path: 'poll:vote', kind: 'lose', times: 1 })
+  await expect(option(ann.page, 'دربند')).toContainText('۱')
+  await option(cem.page, 'توچال').click()
+  await option(ann.page, 'دربند').click()
+  for (const { page } of people) {
+    await expect(page.locator('.poll small')).toHaveText('۳ رأی‌دهنده')
+    await expect(option(page, 'دربند')).toContainText('۲')
+    await expect(option(page, 'توچال')).toContainText('۱')
+  }
+})
 
 test('a scheduled text goes once, though its first answer got lost and its writer has left; one that vanishes does so everywhere', async ({
   browser,
