@@ -10,6 +10,7 @@ type Luck =
   | 'request lost'
   | 'refused'
   | 'panel down'
+  | 'panel down, paid back'
   | 'filtered'
   | 'partly made, answer lost'
   | 'paid, then silence'
@@ -43,7 +44,14 @@ async function answer(path: string, { body }: { body?: object | null } = {}): Pr
   if (luck === 'request lost') throw lost()
   if (luck === 'refused')
     throw new ApiError('موجودی کیف پول کافی نیست', { status: 402, data: { error: 'موجودی کیف پول کافی نیست' } })
-  if (luck === 'panel down') throw new ApiError('سرورِ وی‌پی‌ان الان پاسخ نمی‌دهد', { status: 502, data: { error: 'همان' } })
+  if (luck === 'panel down, paid back') {
+    pay(price)
+    vi.setSystemTime(Date.now() + 1000)
+    wallet.balance += price
+    wallet.transactions.unshift({ kind: 'refund', amount: price, created_at: serverTime() })
+  }
+  if (luck.startsWith('panel down'))
+    throw new ApiError('سرورِ وی‌پی‌ان الان پاسخ نمی‌دهد', { status: 502, data: { error: 'همان' } })
   if (luck === 'filtered') throw new ApiError('خطا در ارتباط با سرور', { status: 403, data: {} })
   const duplicate = bought.has(order_key)
   if (!duplicate) {
@@ -98,6 +106,7 @@ test.each<[luck: Luck, said: string | undefined]>([
   ['filtered', 'خریدِ «ماهانه» انجام نشد و پولی کم نشد.'],
   ['refused', undefined],
   ['panel down', undefined],
+  ['panel down, paid back', undefined],
 ])('%s, app killed: the next start says what happened, and a tap buys once', async (bad, said) => {
   luck = bad
   await tap(await restarted())
@@ -108,7 +117,7 @@ test.each<[luck: Luck, said: string | undefined]>([
   await (await restarted(8)).settlePurchases()
   expect(told()).toBeUndefined()
   const next = await restarted()
-  vi.setSystemTime(Date.now() + 2 * 60_000)
+  vi.setSystemTime(Date.now() + 11 * 60_000)
   const spent = 500_000 - wallet.balance
   await next.settlePurchases()
   expect(told()).toBe(said)
@@ -176,7 +185,7 @@ test('of two renewals for one sum each gets its own answer', async () => {
   await tap(app, first)
   luck = 'fine'
   await tap(app, second)
-  vi.setSystemTime(Date.now() + 100_000)
+  vi.setSystemTime(Date.now() + 11 * 60_000)
   await app.settlePurchases()
   expect(told()).toBe('renew:1 انجام نشد و پولی کم نشد.')
 })
@@ -321,7 +330,7 @@ test('a batch of which only a part was made is told as that', async () => {
   walletAnswers = true
   await app.settlePurchases()
   expect(told(), 'more may follow').toBeUndefined()
-  vi.setSystemTime(Date.now() + 100_000)
+  vi.setSystemTime(Date.now() + 11 * 60_000)
   await app.settlePurchases()
   expect(told()).toBe('از خریدِ گروهیِ ۵ کانفیگ، ۳ تا ساخته شد و فقط ۳۰۰,۰۰۰ تومان کم شد.')
 })

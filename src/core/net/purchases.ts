@@ -43,8 +43,8 @@ interface Wallet {
 }
 
 const DAY_MS = 86_400_000
-/** The server has given up on an order by then, too. */
-const SURE_MS = 90_000
+/** Behind a slow VPN panel some servers take the money minutes after the tap. */
+const SURE_MS = 600_000
 const AGAIN_MS = 30_000
 const FREE_MS = 1000
 
@@ -102,6 +102,9 @@ export const mayCost = ({ price, earlier, parts = 1 }: Purchase, toman: number):
   toman === price || toman === earlier || (toman > 0 && toman < price && (toman * parts) % price === 0)
 export const alike = (entries: Entry[], purchase: Purchase): Entry[] =>
   entries.filter(({ amount, created_at }) => created_at >= purchase.since && mayCost(purchase, -amount))
+/** Some servers take the money first, and give it back when nothing came of it; staff do so later. */
+const paidBack = (entries: Entry[], since: number, isIts: (toman: number) => boolean): number =>
+  entries.filter(({ kind, amount, created_at }) => kind === 'refund' && created_at > since && isIts(amount)).length
 
 /** What the wallet says of those in doubt: paid, not done, or nothing yet. */
 function judge(purchases: Purchases, transactions: Entry[]): Purchase[] {
@@ -109,7 +112,8 @@ function judge(purchases: Purchases, transactions: Entry[]): Purchase[] {
   const undone: Purchase[] = []
   for (const doubt of doubts) {
     const entries = alike(transactions, doubt)
-    const found = entries.slice(0, Math.max(0, entries.length - doubt.had))
+    const back = paidBack(transactions, doubt.since, toman => mayCost(doubt, toman))
+    const found = entries.slice(0, Math.max(0, entries.length - doubt.had - back))
     const rivals = doubts.filter(other => found.some(({ amount }) => mayCost(other, -amount))).length
     const paid = Math.min(
       doubt.price,
@@ -155,15 +159,8 @@ export async function lookIntoWallet(mine?: string): Promise<Wallet> {
       if (untold) news = []
       for (const one of undone) if (one === own || news.includes(one)) one.open = false
       // Called off and paid back: nobody is warned of buying it twice.
-      for (const [seed, { open, paid, since: before }] of Object.entries(purchases)) {
-        if (
-          !open &&
-          transactions.some(
-            ({ kind, amount, created_at }) => kind === 'refund' && amount === paid && created_at > before,
-          )
-        )
-          delete purchases[seed]
-      }
+      for (const [seed, { open, paid, since: before }] of Object.entries(purchases))
+        if (!open && paidBack(transactions, before, toman => toman === paid)) delete purchases[seed]
     }, place)
     balanceIs(balance)
     if (news.length) tell(news, place)
