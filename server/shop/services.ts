@@ -59,6 +59,7 @@ const services = table('services', () => ({ last: 0, list: [] as StoredService[]
 
 /** While a service is switched off its time stands still: the end moves on with the clock, so that the days left come back with it. */
 export function allServices(): readonly StoredService[] {
+  if (isPlain) return services.list
   const now = seconds()
   for (const service of services.list) {
     if (service.status !== 'disabled' || !service.expiry_at) continue
