@@ -357,8 +357,9 @@ test.each([
 
 test('a service that is switched off is not sold again: the tap leads to where it is switched on', async () => {
   announce({ sections: { myconfigs: { draw: vi.fn() } } })
-  await home([service(1, { status: 'disabled' })])
+  await home([service(1, { status: 'disabled', expiry_at: NOW + 86_400 })], live())
   expect($('.power')!.textContent).not.toContain('تمدید')
+  expect($('.quota .main')).toBeNull()
   $('.globe')!.click()
   expect(S.tab).toBe('myconfigs')
 })
