@@ -20,6 +20,7 @@ const paused = { status: 'disabled' } as const
 const pastItsEnd = { expiry_at: 1 }
 const renewsItself = { ...pastItsEnd, auto_renew: true }
 const trial = { is_test: true }
+const national = { service_type: 'national' } as const
 
 const runsOn = (id: number, isOwn = true): Partial<Known> => ({ tunnel: 'connected', runs: { id, isOwn } })
 const reseller = { reseller: true }
@@ -60,6 +61,14 @@ test.each<[string, Service[] | null, Partial<Known>, Seen]>([
   ['one has ended, one may have renewed itself', [service(3, ended), service(2, renewsItself)], {}, ['ready', 2]],
   ['one has ended, one is only switched off', [service(3, ended), service(2, paused)], {}, ['paused', 2]],
   ['all have ended: the picked one', [service(3, ended), service(2, usedUp)], { picked: 2 }, ['over', 2]],
+
+  ['a domestic one stands in for no other', [service(3, usedUp), service(1, national)], {}, ['over', 3]],
+  ['not for the picked one either', [service(3, national), service(2, usedUp)], { picked: 2 }, ['over', 2]],
+  ['nor under its tunnel', [service(3, usedUp), service(1, national)], runsOn(3), ['over', 3]],
+  ['unless it was picked', [service(3, usedUp), service(1, national)], { picked: 1 }, ['ready', 1]],
+  ['or bought since', [service(3, national), service(2, ended)], { picked: 2 }, ['ready', 3]],
+  ['or there was only a free test', [service(3, { ...trial, ...usedUp }), service(1, national)], {}, ['ready', 1]],
+  ['a reseller’s other one is domestic', [service(2), service(1, national)], reseller, ['unpicked']],
 
   ['connected, and a second one is bought', [service(2), service(1)], runsOn(1), ['ready', 1, 2]],
   ['used up while connected', [service(1, usedUp)], runsOn(1), ['over', 1]],
