@@ -385,3 +385,42 @@ test('a changed password opens the account key elsewhere; without an answer noth
   await change.click()
   await expect(page.locator('.sheet')).toHaveCount(0)
 })
+
+test('a phone that is still signed in takes a password from staff, for the copy of its key and to change it', async ({
+  page,
+  request,
+  browser,
+  server,
+}) => {
+  await installApp(page)
+  const username = newName()
+  await register(page, username)
+  const { id } = await known(request, username)
+  await expect.poll(() => keyHere(page, id)).toBeTruthy()
+  const staff = await browser.newContext({ baseURL: server.address })
+  await staff.request.post('/api/login', { data: { username: 'admin', password: DEMO_PASSWORD } })
+  const give = async (password: string): Promise<void> =>
+    expect((await staff.request.post(`/api/admin/users/${id}/reset-password`, { data: { password } })).ok()).toBe(true)
+
+  await give('by telephone')
+  await page.reload()
+  await page.getByRole('button', { name: 'وارد کردن' }).click()
+  await page.locator('.sheet').getByLabel('رمز عبور').fill('by telephone')
+  await page.keyboard.press('Enter')
+  if (process.env.PLAIN) await page.getByRole('button', { name: /پشتیبانی داده/ }).click()
+  await expect(page.locator('.sheet, .relog-bar')).toHaveCount(0)
+
+  await give('by letter')
+  await page.getByRole('button', { name: 'تنظیمات' }).click()
+  await page.getByRole('button', { name: 'تغییر رمز عبور' }).click()
+  await page.getByLabel('رمز فعلی').fill('by letter')
+  await page.getByLabel('رمز جدید').fill(PASSWORD)
+  await page.getByRole('button', { name: 'تغییر رمز', exact: true }).click()
+  if (process.env.PLAIN) await page.getByRole('button', { name: 'بفرست', exact: true }).click()
+  await expect(page.locator('.sheet')).toHaveCount(0)
+
+  const other = await (await browser.newContext({ baseURL: server.address, permissions: ['notifications'] })).newPage()
+  await other.goto('/')
+  await signIn(other, username)
+  await expect.poll(() => keyHere(other, id)).toBe(await keyHere(page, id))
+})
