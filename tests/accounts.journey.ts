@@ -386,7 +386,8 @@ test('a changed password opens the account key elsewhere; without an answer noth
   await expect(page.locator('.sheet')).toHaveCount(0)
 })
 
-test('a phone that is still signed in takes a password from staff, for the copy of its key and to change it', async ({
+test('a phone that is still signed in takes a password from staff, for the copy of its key and to change it @plain', async ({
+  plain,
   page,
   request,
   browser,
@@ -407,7 +408,7 @@ test('a phone that is still signed in takes a password from staff, for the copy 
   await page.getByRole('button', { name: 'وارد کردن' }).click()
   await page.locator('.sheet').getByLabel('رمز عبور').fill('by telephone')
   await page.keyboard.press('Enter')
-  if (process.env.PLAIN) await page.getByRole('button', { name: /پشتیبانی داده/ }).click()
+  if (plain) await page.getByRole('button', { name: /پشتیبانی داده/ }).click()
   await expect(page.locator('.sheet, .relog-bar')).toHaveCount(0)
 
   await give('by letter')
@@ -416,7 +417,7 @@ test('a phone that is still signed in takes a password from staff, for the copy 
   await page.getByLabel('رمز فعلی').fill('by letter')
   await page.getByLabel('رمز جدید').fill(PASSWORD)
   await page.getByRole('button', { name: 'تغییر رمز', exact: true }).click()
-  if (process.env.PLAIN) await page.getByRole('button', { name: 'بفرست', exact: true }).click()
+  if (plain) await page.getByRole('button', { name: 'بفرست', exact: true }).click()
   await expect(page.locator('.sheet')).toHaveCount(0)
 
   const other = await (await browser.newContext({ baseURL: server.address, permissions: ['notifications'] })).newPage()

@@ -195,7 +195,8 @@ test('a newcomer makes a code without being asked for the password; later only w
   expect([await kept(), second === first]).toEqual([landed, false])
 })
 
-test('a new password by SMS or from staff lets people into their own devices, and opens their messages there', async ({
+test('a new password by SMS or from staff lets people into their own devices, and opens their messages there @plain', async ({
+  plain,
   page,
   browser,
   request,
@@ -223,7 +224,7 @@ test('a new password by SMS or from staff lets people into their own devices, an
     await on.getByLabel('نام کاربری').fill(username)
     await on.getByLabel('رمز عبور', { exact: true }).fill(password)
     await on.keyboard.press('Enter')
-    if (fromOutside && process.env.PLAIN) await on.getByRole('button', { name: /پشتیبانی داده/ }).click()
+    if (fromOutside && plain) await on.getByRole('button', { name: /پشتیبانی داده/ }).click()
     await ready(on)
     await on.evaluate(id => vesk.app.openChat(id), notes)
     await expect(on.locator('#chatView')).toContainText('راز قدیمی')
