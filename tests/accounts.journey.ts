@@ -1,6 +1,7 @@
 import type { APIRequestContext, Page } from '@playwright/test'
 import type { App } from '../src/core/app'
 import { expect, test } from './helpers/journey'
+import { openRegistration, signIn, signOut } from './helpers/people'
 import { installApp } from './helpers/worker'
 
 declare const vesk: { app: App }
@@ -37,11 +38,6 @@ async function known(
   return { id, phone, logins: Object.values(sessions).filter(session => session.user_id === id).length }
 }
 
-async function openRegistration(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'تنظیمات' }).click()
-  await page.getByRole('button', { name: /ثبت‌نام \/ ورود/ }).click()
-}
-
 async function fillRegistration(page: Page, username: string, password = PASSWORD): Promise<void> {
   await page.getByLabel('نام نمایشی').fill('مینا')
   await page.getByLabel('نام کاربری').fill(username)
@@ -55,22 +51,6 @@ async function register(page: Page, username: string): Promise<void> {
   await fillRegistration(page, username)
   await page.getByRole('button', { name: 'ساختِ حساب' }).click()
   await expect(page.locator('.profile-card')).toContainText(`@${username}`)
-}
-
-async function signIn(page: Page, username: string, password = PASSWORD): Promise<void> {
-  await openRegistration(page)
-  await page.getByRole('tab', { name: 'ورود' }).click()
-  await page.getByLabel('نام کاربری').fill(username)
-  await page.getByLabel('رمز عبور', { exact: true }).fill(password)
-  await page.keyboard.press('Enter')
-}
-
-async function signOut(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'تنظیمات' }).click()
-  await page.getByRole('button', { name: 'خروج از حساب' }).click()
-  const reloaded = page.waitForEvent('load')
-  await page.getByRole('button', { name: 'خروج', exact: true }).click()
-  await reloaded
 }
 
 test('registering says what is missing, sends once and stays signed in without a network @plain', async ({
@@ -176,7 +156,7 @@ test('whoever signs out their other devices leaves nothing on a lost phone, once
   const found = await browser.newContext({ baseURL: server.address })
   const here = await found.newPage()
   await here.goto('/')
-  await signIn(here, username)
+  await signIn(here, username, PASSWORD)
   await expect(here.locator('.profile-card')).toContainText(`@${username}`)
   expect(await leftOf(page, id)).not.toEqual([])
   expect(await here.evaluate(async () => (await fetch('/api/sessions/others', { method: 'DELETE' })).status)).toBe(204)
@@ -192,7 +172,7 @@ test('whoever signs out their other devices leaves nothing on a lost phone, once
   await page.reload()
   await expect(page.locator('.home')).toBeVisible()
   await server.up()
-  await signIn(page, username)
+  await signIn(page, username, PASSWORD)
   await expect(page.locator('.profile-card')).toContainText(`@${username}`)
   await server.down()
   await page.reload()
@@ -313,7 +293,7 @@ test('a key that never got its sealed copy asks for the password once, and then 
   const context = await browser.newContext({ baseURL: server.address, permissions: ['notifications'] })
   const other = await context.newPage()
   await other.goto('/')
-  await signIn(other, username)
+  await signIn(other, username, PASSWORD)
   await expect.poll(() => keyHere(other, id)).toBe(await keyHere(page, id))
   await context.close()
 })

@@ -3,6 +3,7 @@ import type { S } from '../src/core/state'
 import { button, caller, connected, flows, stillOpen, timer, two, type Someone } from './helpers/callers'
 import { expect, test, WHOLE_BROWSER } from './helpers/journey'
 import { chatOf, reader, ready } from './helpers/people'
+import { notices } from './helpers/worker'
 import type { OwnServer } from './helpers/server'
 import type { ShellSim } from '../shell/shell'
 
@@ -50,6 +51,37 @@ test('a stranger who is refused rings three times at most, and is blocked where 
   await reza.page.getByRole('button', { name: 'مسدود کن', exact: true }).click()
   await expect(reza.page.locator('.toast')).toHaveText('مسدود شد')
   expect(await dial()).toEqual({ error: 'forbidden' })
+})
+
+test('a call that was missed while the line was dead leaves one notice, also where it had rung until then', async ({
+  browser,
+  server,
+}) => {
+  const [sara, reza] = await two(browser, server)
+  await reza.page.evaluate(() => {
+    Object.defineProperty(document, 'hidden', { value: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+  })
+  const cutOff = async (): Promise<void> => {
+    await reza.page.context().setOffline(true)
+    await reza.page.evaluate(() => vesk.S.socket!.io.engine.close())
+  }
+  for (const rings of [false, true]) {
+    if (!rings) await cutOff()
+    await sara.page.locator('#chCall').click()
+    await expect(sara.page.locator('#callStatusText')).toContainText('در حال زنگ زدن…')
+    if (rings) {
+      await expect(button(reza, 'پاسخ')).toBeVisible()
+      await cutOff()
+    }
+    await button(sara, 'پایان').click()
+    await expect(sara.page.locator('#callUI')).toHaveCount(0)
+    await reza.page.context().setOffline(false)
+    await expect.poll(() => notices(reza.page)).toEqual(['مهمان📞 تماس بی‌پاسخ'])
+    await expect.poll(() => reza.page.evaluate(() => vesk.S.socket!.connected)).toBe(true)
+    await reza.page.waitForTimeout(1500)
+    expect(await notices(reza.page)).toEqual(['مهمان📞 تماس بی‌پاسخ'])
+  }
 })
 
 test('a dial without a network that is given up never goes out', async ({ browser, server }) => {

@@ -3,8 +3,8 @@ import type { App } from '../src/core/app'
 import type { AddressInfo } from 'node:net'
 import type { S } from '../src/core/state'
 import { expect, WHOLE_BROWSER, test } from './helpers/journey'
-import { chatOf, reader, setCode, signUp } from './helpers/people'
-import { installApp, push } from './helpers/worker'
+import { chatOf, PASSWORD, reader, setCode, signIn, signOut, signUp } from './helpers/people'
+import { installApp, notices, push } from './helpers/worker'
 
 declare const vesk: { app: App; S: typeof S }
 
@@ -112,11 +112,7 @@ test('of a locked app a notice says only that something has come; its tap leads 
   await ben.page.locator(`[data-chat="${chat}"]`).click()
   await ben.page.locator('#msgInput').fill('رمزِ کارتم ۱۲۳۴ است')
   await ben.page.keyboard.press('Enter')
-  const shown = (): Promise<string[]> =>
-    page.evaluate(async () =>
-      (await (await navigator.serviceWorker.ready).getNotifications()).map(({ title, body }) => title + body),
-    )
-  await expect.poll(shown).toEqual(['پیام جدید'])
+  await expect.poll(() => notices(page)).toEqual(['پیام جدید'])
 
   await page.evaluate(() => {
     const away = Date.now() + 31_000
@@ -134,6 +130,20 @@ test('of a locked app a notice says only that something has come; its tap leads 
   })
   await page.locator('#lockIn').fill('1234')
   await expect(page.locator('#messages .msg', { hasText: 'رمزِ کارتم ۱۲۳۴ است' })).toBeVisible()
+})
+
+test('whoever signs in where they have a lock finds it kept at once', async ({ page, context }) => {
+  const { username } = await signUp(context)
+  await installApp(page)
+  await setCode(page, '1234')
+  await signOut(page)
+  await signIn(page, username, PASSWORD)
+  await expect(page.locator('.profile-card')).toContainText(`@${username}`)
+  await page.evaluate(async () => {
+    const notice = { title: 'سارا', body: 'رمزم ۱۲۳۴ است', chat_id: 5 }
+    ;(await navigator.serviceWorker.ready).active!.postMessage({ notice })
+  })
+  await expect.poll(() => notices(page)).toEqual(['پیام جدید'])
 })
 
 test('a video that was loaded once answers ranges without the server', async ({ page, context, server }) => {

@@ -26,13 +26,12 @@ import './screen/sound-button'
 
 import { inCall, steps } from './call'
 import { S } from '../core/state'
-import { endKilledCall } from './life/killed'
 import { hearCall } from './life/events'
 import { leaveCallScreen } from './life/page'
-import { linkBack, linkLost } from './life/resuming'
+import { clearAway, linkBack, linkLost } from './life/resuming'
 
 // The link may have come up before this code.
-if (S.socket?.connected) void endKilledCall()
+if (S.socket?.connected) clearAway()
 
 export { hearCall, inCall, leaveCallScreen, linkBack, linkLost, steps }
 export const startCall: typeof steps.startCall = (...dial) => steps.startCall(...dial)

@@ -531,7 +531,7 @@ test('a chat marked as read in the list is read without a network too', async ()
 })
 
 test.each([
-  ['is told', 'has no pushes', null, [9]],
+  ['is told', 'has no pushes', null, [9, 'missed']],
   ['is left to them', 'has pushes', {}, []],
 ])('what came while a hidden page had no link %s where the device %s', async (_, _where, subscription, told) => {
   play(app, { isNews: () => true })
@@ -545,16 +545,20 @@ test.each([
       getRegistration: async () => ({ active: { postMessage }, pushManager, getNotifications: async () => [] }),
     },
   })
-  const chat = (id: number, newest: number, unread: number): object => ({
+  const chat = (id: number, newest: number, unread: number, type = 'text'): object => ({
     id,
     unread,
-    last_message: { id: newest, chat_id: id, sender_id: 3, type: 'text', text: 'سلام' },
+    last_message: { id: newest, chat_id: id, sender_id: 3, type, text: 'سلام' },
   })
-  answers = [list(chat(71, 5, 1), chat(72, 6, 0)), list(chat(71, 5, 1), chat(72, 9, 2), chat(73, 10, 0))]
+  answers = [
+    list(chat(71, 5, 1), chat(72, 6, 0)),
+    list(chat(71, 5, 1), chat(72, 9, 2), chat(73, 10, 0), chat(74, 11, 1, 'call')),
+  ]
   await refreshChats()
   await refreshChats()
   await refreshChats()
-  const notices = (): unknown[] => postMessage.mock.calls.map(([{ notice }]) => (notice as PushPayload).message_id)
+  const notices = (): unknown[] =>
+    (postMessage.mock.calls as [{ notice: PushPayload }][]).map(([{ notice }]) => notice.message_id ?? notice.call_end)
   await vi.waitFor(() => expect(notices()).toEqual(told))
   Reflect.deleteProperty(navigator, 'serviceWorker')
   vi.restoreAllMocks()

@@ -40,12 +40,13 @@ announce({
   late: async () => (await loadUpdates()).watchForUpdates(),
   onStart: () => {
     showLockScreen()
-    void tellWorker()
     once('app lock', () => {
       lockOnReturn()
       keepEventsFromLocked()
     })
   },
+  // Whoever signs in under the running app may have a lock here.
+  onLink: tellWorker,
   onConfig: async () => {
     applyWallpaper()
     ;(await loadUpdates()).offerUpdateWhenFree()

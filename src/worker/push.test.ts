@@ -147,7 +147,6 @@ test('a ring becomes a missed call in place, or goes when it was answered elsewh
   expect([call!.close.mock.calls.length, missed!.close.mock.calls.length]).toEqual([1, 0])
 })
 
-/** Notices that are on the screen. */
 test('somebody who rings on and on wakes the phone three times; who rings for as long as one can, each time', async () => {
   const wakes = async (minutesApart: number): Promise<boolean> => {
     const rung = [1, 2, 3].map(ring => ({ data: { from_id: 3 }, timestamp: Date.now() - ring * minutesApart * 60_000 }))
@@ -157,6 +156,7 @@ test('somebody who rings on and on wakes the phone three times; who rings for as
   expect([await wakes(0.1), await wakes(0.8)]).toEqual([false, true])
 })
 
+/** Notices that are on the screen. */
 function standing(...all: Record<string, unknown>[]): { data: unknown; close: ReturnType<typeof vi.fn> }[] {
   const shown = all.map(data => ({ title: 'سارا', body: 'رمزم ۱۲۳۴ است', tag: 'chat-5', data, close: vi.fn() }))
   getNotifications.mockResolvedValue(shown as unknown as Notification[])

@@ -110,7 +110,7 @@ async function showRing({ title, body, tag, from_id }: PushPayload): Promise<voi
   )
 }
 
-async function endRing({ title, body, tag, chat_id }: PushPayload, how: string): Promise<void> {
+async function endRing({ title, body, tag, chat_id, from_id }: PushPayload, how: string): Promise<void> {
   const ring = tag || 'call'
   const shown = await self.registration.getNotifications({ tag: ring })
   if (how === 'missed') {
@@ -121,7 +121,7 @@ async function endRing({ title, body, tag, chat_id }: PushPayload, how: string):
         body: body || '📞 تماس بی‌پاسخ',
         tag: ring,
         timestamp: Date.now(),
-        data: { chat_id, from_id: (shown[0]?.data as Notice | null)?.from_id },
+        data: { chat_id, from_id: from_id ?? (shown[0]?.data as Notice | null)?.from_id },
       },
       [title],
       shown,

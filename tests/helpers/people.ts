@@ -84,3 +84,24 @@ export async function setCode(page: Page, code: string): Promise<void> {
   await page.getByRole('button', { name: 'فعال‌سازی' }).click()
   await expect(page.getByRole('dialog')).toHaveCount(0)
 }
+
+export async function openRegistration(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'تنظیمات' }).click()
+  await page.getByRole('button', { name: /ثبت‌نام \/ ورود/ }).click()
+}
+
+export async function signIn(page: Page, username: string, password: string): Promise<void> {
+  await openRegistration(page)
+  await page.getByRole('tab', { name: 'ورود' }).click()
+  await page.getByLabel('نام کاربری').fill(username)
+  await page.getByLabel('رمز عبور', { exact: true }).fill(password)
+  await page.keyboard.press('Enter')
+}
+
+export async function signOut(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'تنظیمات' }).click()
+  await page.getByRole('button', { name: 'خروج از حساب' }).click()
+  const reloaded = page.waitForEvent('load')
+  await page.getByRole('button', { name: 'خروج', exact: true }).click()
+  await reloaded
+}

@@ -14,6 +14,12 @@ export async function installApp(page: Page, address = '/'): Promise<Worker> {
   return page.context().serviceWorkers()[0]!
 }
 
+/** What stands on the device's screen. */
+export const notices = (page: Page): Promise<string[]> =>
+  page.evaluate(async () =>
+    (await (await navigator.serviceWorker.ready).getNotifications()).map(({ title, body }) => title + body),
+  )
+
 /** Delivers a push as a push service would. */
 export async function push(page: Page, payload: unknown): Promise<void> {
   const tools = await page.context().newCDPSession(page)

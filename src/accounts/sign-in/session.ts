@@ -9,6 +9,7 @@ import { pastNotifGate, startGates } from '../../core/frame/notif-gate'
 import { rePush } from '../../core/frame/push'
 import { takeShared } from '../../core/frame/share-in'
 import { resumeUploads } from '../../core/frame/start'
+import { closeNotices } from '../../core/frame/system-notice'
 import { element, html } from '../../core/markup'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { LOGOUT_PENDING } from '../../core/net/ended-session'
@@ -94,6 +95,8 @@ async function replaceAccount(user: User, password: string): Promise<void> {
     await e2eeSetup(password)
     await upgradeAccount(password)
   } finally {
+    // They show who wrote what to the last account.
+    await closeNotices(() => true)
     location.reload()
   }
 }

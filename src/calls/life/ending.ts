@@ -143,6 +143,7 @@ function cleanupCall(note = ''): void {
   if (status === 'incoming' && note && toldBySystem())
     void systemNotice({
       call_end: 'missed',
+      from_id: peer!,
       tag: room ? `ring-${room}` : undefined,
       title: peerInfo?.name,
       chat_id: dmWith(peer!)?.id,

@@ -1,5 +1,6 @@
 import type { AppConfig } from '../config'
 import { deviceMemory } from '../device'
+import { closeNotices } from '../frame/system-notice'
 import { NATIVE } from '../shell'
 import type { User } from '../state'
 import { ApiError, api } from './api'
@@ -79,6 +80,8 @@ export const ACCOUNTS = {
     // The line may be gone by the next start, and this account must not open with the last one's copy.
     if (!(await snapPut('/config', config))) await offDel('kv', 'boot:config')
     sessionBegan()
+    // They show who wrote what to the last account.
+    await closeNotices(() => true)
     location.reload()
     return true
   },
