@@ -402,6 +402,6 @@ test('a phone that is still signed in takes a password from staff, for the copy 
 
   const other = await (await browser.newContext({ baseURL: server.address, permissions: ['notifications'] })).newPage()
   await other.goto('/')
-  await signIn(other, username)
+  await signIn(other, username, PASSWORD)
   await expect.poll(() => keyHere(other, id)).toBe(await keyHere(page, id))
 })
