@@ -19,6 +19,8 @@ interface Deletion {
 
 /** An hour of a link that holds: a server that hasn't told it by then never will. Time without a link doesn't count. */
 const MOST_TRIES = 450
+/** Somebody else may have deleted it meanwhile, and not every server says that there is nothing left to delete. */
+const ENOUGH_TO_LOOK = 3
 
 const sentHere = new Set<number>()
 
@@ -36,8 +38,9 @@ export const deletions = untilAnswered<Deletion, number>(
     // Many are deleted at once, and noting each would hold them up: the first try of a page doesn't count.
     if (sentHere.has(id)) await becomes({ ...deletion, tries: tries + 1 })
     sentHere.add(id)
+    if (tries === ENOUGH_TO_LOOK) looked = looked.then(() => look(deletion, false))
     S.socket.emit('message:delete', { id, for_everyone }, (answer?: { error?: string }) => {
-      if (answer?.error) looked = looked.then(() => refused(deletion))
+      if (answer?.error) looked = looked.then(() => look(deletion, true))
     })
   },
 )
@@ -89,14 +92,15 @@ async function listNewest(chatId: number): Promise<void> {
 /** One after another: a page mostly answers for the others too. */
 let looked: Promise<unknown> = Promise.resolve()
 
-/** The message comes back, unless it is gone because somebody else has deleted it meanwhile. */
-async function refused({ id, chat_id }: Deletion): Promise<void> {
+/** What is gone, because somebody else has deleted it meanwhile, is settled. A message whose deletion was refused comes back. */
+async function look({ id, chat_id }: Deletion, refused: boolean): Promise<void> {
   // An earlier answer has settled it.
   if (!deleting.has(id)) return deletions.drop(id)
-  const {
-    thread: { list: known },
-  } = await heldOf(chat_id)
-  if (known[placeOf(known, id)]?.id !== id) {
+  const isKnown = async (): Promise<boolean> => {
+    const { list } = (await heldOf(chat_id)).thread
+    return list[placeOf(list, id)]?.id === id
+  }
+  if (refused && !(await isKnown())) {
     showAgain(id)
     return deletions.drop(id)
   }
@@ -105,11 +109,10 @@ async function refused({ id, chat_id }: Deletion): Promise<void> {
   } catch {
     return /* it goes out again, and is refused again */
   }
+  const isThere = await isKnown()
+  if (isThere && !refused) return
   await deletions.drop(id)
-  const {
-    thread: { list },
-  } = await heldOf(chat_id)
-  if (list[placeOf(list, id)]?.id !== id) return
+  if (!isThere) return
   showAgain(id)
   void app.refreshChats()
   toast('پیام حذف نشد')
