@@ -62,6 +62,7 @@ offer({
     'chatsKnown',
     'resumeUploadJobs',
     'applyUploadMax',
+    'formWithoutTraces',
   ),
   ...tapped('authSheet', 'requireAuth', 'accountsSheet', 'openChat'),
   outboxAll: async () => [],

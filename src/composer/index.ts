@@ -26,7 +26,8 @@ import { recorders } from './round-button'
 import { setupComposer } from './setup'
 import { scheduledWent, showScheduled } from './special/waiting'
 import { typingLabel } from './typing'
-import { uploadWithProgress } from './upload/upload'
+import { formWithoutTraces } from '../core/pure/without-traces'
+import { uploadPicked } from './upload/plain-file'
 import { applyUploadMax } from './upload/upload-limit'
 import { _uploads, drawUpload, dropCaption, restoreUploads, retryNetUploads, uploadArrived } from './upload/uploads'
 import { uploadMenu } from './upload/upload-menu'
@@ -64,7 +65,8 @@ const composer = {
   rescueFiles,
   filesLook,
   filesOnTheirWay,
-  uploadWithProgress,
+  uploadWithProgress: uploadPicked,
+  formWithoutTraces,
   // stickers and animated pictures
   isGifMsg,
   saveGifFromMsg: picks.task('saveGifFromMsg'),

@@ -58,16 +58,20 @@ export async function makeThumb(file: Blob): Promise<string | null> {
   }
 }
 
+/** Of other pictures nobody knows what they tell beside what they show. */
+const KNOWN = /^image\/(jpeg|png|webp|avif)$/
+
 /** The photo in a size that a phone's link can carry, or the file itself when that is no gain. */
 export async function downscaleImage(file: File, longest = 1600, quality = 0.82): Promise<File> {
-  if (file.type === 'image/gif' || file.size < SMALL_FILE) return file
+  const mayStay = KNOWN.test(file.type)
+  if (file.type === 'image/gif' || (mayStay && file.size < SMALL_FILE)) return file
   try {
     const picture = await pictureIn(file)
     const scale = Math.min(1, longest / Math.max(picture.naturalWidth, picture.naturalHeight))
     const { canvas, pen } = paper(picture.naturalWidth * scale, picture.naturalHeight * scale)
     pen.drawImage(picture, 0, 0, canvas.width, canvas.height)
     const smaller = await jpegOf(canvas, quality, file)
-    return smaller && smaller.size < file.size ? smaller : file
+    return smaller && (!mayStay || smaller.size < file.size) ? smaller : file
   } catch {
     return file /* whatever it is, it goes as it is */
   }

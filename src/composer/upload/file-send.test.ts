@@ -641,7 +641,7 @@ test('a photo stands in its chat once a killed app would send it on, and in its 
       naturalHeight: { value: 1200 },
     }),
   )
-  void page.send(new File(['photo'], 'a.jpg', { type: 'image/jpeg' }))
+  void page.send(new File(['GIF89a'], 'a.jpg', { type: 'image/jpeg' }))
   expect(page.S.messages).toEqual([])
   let saved: UploadJob[] | undefined
   page.app.appendMsg = message => {
@@ -657,7 +657,7 @@ test('a photo stands in its chat once a killed app would send it on, and in its 
 
 test('a chat left in the moment after the tap gets its file and the album’s words; its bubble doesn’t stand in the next chat', async () => {
   const page = await openPage()
-  const sent = page.send(new File(['photo'], 'a.jpg', { type: 'image/jpeg' }), {}, { album: -1, caption: 'سفر' })
+  const sent = page.send(new File(['GIF89a'], 'a.jpg', { type: 'image/jpeg' }), {}, { album: -1, caption: 'سفر' })
   page.S.activeChat = { ...group, id: 4 }
   const drawn = vi.spyOn(page.app, 'appendMsg')
   await sent

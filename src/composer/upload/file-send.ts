@@ -16,6 +16,7 @@ import { videoDurOf } from '../attach/media-facts'
 import { TEXT_ONLY } from '../media-gates'
 import { tellWhileBusy } from '../typing'
 import { keptFile, written } from './kept-files'
+import { plainFile } from './plain-file'
 import { UploadError } from './upload-failure'
 import { fileRefusal } from './upload-limit'
 import { lockJob, upJobDel, upJobSave, type FileExtra, type UploadJob } from './upload-jobs'
@@ -264,14 +265,15 @@ async function bringUp(send: Send, signal: AbortSignal): Promise<SendPayload> {
     const { bytes, name, mime } = send.job
     const kept = bytes && (await keptFile(bytes))
     if (!kept) throw gone
-    if (send.ready === send.file) delete send.ready
+    delete send.ready
     send.file = new File([kept], name || 'file', { type: mime || kept.type })
   })
-  if (msg.type === 'image' && !send.ready) {
-    send.ready = await downscaleImage(send.file)
-    Object.assign(msg, { file_size: send.ready.size, thumb: await makeThumb(send.ready) })
+  if (!send.ready) {
+    const isPhoto = msg.type === 'image'
+    send.ready = await plainFile(isPhoto ? await downscaleImage(send.file) : send.file, msg.type === 'file')
+    if (isPhoto) Object.assign(msg, { file_size: send.ready.size, thumb: await makeThumb(send.ready) })
   }
-  const file = (send.ready ??= send.file)
+  const file = send.ready
   await checkVolume(send, file.size)
   if (msg.type === 'video' && extra.duration === undefined)
     extra.duration = (await videoDurOf(msg.file_path!)) || undefined

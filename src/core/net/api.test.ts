@@ -37,11 +37,13 @@ afterEach(() => {
   document.querySelector('#maintScreen')?.remove()
 })
 
-test('a record goes out as JSON, a form as it is, each with the client it comes from', async () => {
+test('a record goes out as JSON, a form without what its files tell, each with the client it comes from', async () => {
   answers(204, null)
   expect(await api('/a', { method: 'POST', body: { one: 1 } })).toEqual({})
   const form = new FormData()
-  await api('/b', { method: 'POST', body: form })
+  app.formWithoutTraces = async given => (given === picked ? form : given)
+  const picked = new FormData()
+  await api('/b', { method: 'POST', body: picked })
   await apiFetch('/api/c', { headers: { 'Content-Type': 'text/vcard' } })
   const sent = server.mock.calls.map(([address, options]) => ({
     address,

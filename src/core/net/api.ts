@@ -92,7 +92,8 @@ export interface ApiOptions {
  * Fails with an `ApiError`; when the session has ended that is a quiet one, for the page reloads.
  */
 export async function api<T = unknown>(path: string, options: ApiOptions = {}): Promise<T> {
-  const { method = 'GET', body } = options
+  const { method = 'GET' } = options
+  const body = options.body instanceof FormData ? await app.formWithoutTraces(options.body) : options.body
   const headers = clientHeaders(options.headers)
   const asJson = !!body && !(body instanceof FormData)
   if (asJson && !headers.has('Content-Type')) headers.set('Content-Type', 'application/json')

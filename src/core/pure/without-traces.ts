@@ -1,0 +1,42 @@
+// A photo, a film or a sound says more than one sees and hears in it: where and when it was made, with which device and whose. None of that leaves.
+import { CONTAINERS, letters, Slices } from './containers'
+import { Explained } from './explained'
+import { MEDIA_TYPES } from './media-types'
+
+export const TELLS_MORE = 'جا و زمانِ گرفته شدنِ این فایل از آن پاک نمی‌شود؛ برای امنیتت فرستاده نشد'
+
+/**
+ * The one way out for what somebody has picked or recorded. Pictures and films lose their names too, for phones write people's into them.
+ * Documents stay as they are. Null for a picture or film of which nobody knows what it tells.
+ */
+export async function withoutTraces(file: File): Promise<File | null> {
+  const ending = /\.([a-z0-9]{1,5})$/i.exec(file.name)?.[1]?.toLowerCase() ?? ''
+  const type = file.type || MEDIA_TYPES.get(ending) || ''
+  const slices = new Slices(file)
+  const begins = letters(await slices.read(0, 16), 0, 16)
+  const known = CONTAINERS.find(([sign]) => sign.test(begins))
+  if (!known) return /^(image\/(?!svg)|video\/)/.test(type) ? null : file
+  const [, kind, changesOf] = known
+  const isSound = type.startsWith('audio/')
+  const changes = await changesOf(slices, isSound)
+  const parts: BlobPart[] = []
+  let at = 0
+  for (const [from, to, instead] of changes.sort((one, next) => one[0] - next[0])) {
+    if (from > at) parts.push(file.slice(at, from))
+    if (instead) parts.push(instead)
+    at = to
+  }
+  if (at < file.size) parts.push(file.slice(at))
+  const name = isSound ? file.name : `${kind}${ending && `.${ending}`}`
+  return new File(parts, name, { type: file.type, lastModified: file.lastModified })
+}
+
+export async function formWithoutTraces(form: FormData): Promise<FormData> {
+  const plain = new FormData()
+  for (const [field, value] of form) {
+    const part = value instanceof File ? await withoutTraces(value) : value
+    if (part === null) throw new Explained(TELLS_MORE)
+    plain.append(field, part)
+  }
+  return plain
+}
