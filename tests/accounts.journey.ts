@@ -89,6 +89,12 @@ test('registering says what is missing, sends once and stays signed in without a
   await expect(page.locator('.profile-card')).toContainText(`@${username}`)
 })
 
+test('a registration whose answers get lost ends signed in @plain', async ({ page, request }) => {
+  await page.goto('/')
+  await request.post('/_control/mishaps', { data: { path: '/api/register', kind: 'mute', times: 1 } })
+  await register(page, newName())
+})
+
 test('a wrong password and a missing server each say so and keep what was typed', async ({ page, server }) => {
   await page.goto('/')
   await signIn(page, 'sara', 'not this one')

@@ -133,6 +133,8 @@ export async function upgradeAuth(username: string, password: string): Promise<b
     const wrapped = key ? await sealChecked(kek, key) : ''
     await askTwice(() => api('/auth/upgrade', { method: 'POST', body: { auth: authProof, wrapped } }))
     seenSalt(username, { ...params, ver: 2 })
+    // It opens the account's key from now on.
+    handedOver = ''
     return true
   } catch (reason) {
     console.warn('[auth] upgrade:', reason)

@@ -123,19 +123,30 @@ test.each(['register', 'login'] as const)(
 )
 
 test('a newcomer whose name somebody else has reads that, and never gets into that account, though the passwords are the same', async () => {
-  fakeServer({ '/register': 409, '/auth/params': {}, '/login': { user: sara } })
-  authSheet('account')
-  fill(RIGHT)
-  $<HTMLInputElement>('#a3_terms')!.checked = true
-  send()
-  await vi.waitFor(() => expect(said()).toBe('refused 409'))
-  expect(S.guest).toBe(true)
+  const theirs = { ...sara, phone: '+989350000000' }
+  for (const [ver, ways] of [
+    [2, ['/register', '/auth/params?u=sara']],
+    [1, ['/register', '/auth/params?u=sara', '/auth/params?u=sara', '/login', '/logout']],
+  ] as const) {
+    const asked = fakeServer({
+      '/register': 409,
+      '/auth/params': { salt: 'AAAA', ver },
+      '/login': { user: theirs },
+      '/logout': {},
+    })
+    authSheet('account')
+    fill(RIGHT)
+    $<HTMLInputElement>('#a3_terms')!.checked = true
+    send()
+    await vi.waitFor(() => expect(said()).toBe('refused 409'))
+    expect([S.guest, asked.map(({ path }) => path)]).toEqual([true, ways])
+  }
 })
 
-test('whose registration went well without an answer is signed in with the next try', async () => {
-  let tries = 0
+test('whoever has registered without hearing of it is signed in all the same', async () => {
   const asked = fakeServer({
-    '/register': () => (tries++ ? 409 : undefined),
+    // The browser has asked twice by itself.
+    '/register': 409,
     '/auth/params': { salt: 'AAAA', ver: 1 },
     '/login': { user: sara },
   })

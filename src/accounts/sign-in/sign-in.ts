@@ -8,7 +8,8 @@ import { wordsOf } from '../../core/failures'
 import { element, html, type Markup } from '../../core/markup'
 import { api, ApiError } from '../../core/net/api'
 import { askTwice } from '../../core/net/ask-twice'
-import { hasAnswered, saidNo } from '../../core/net/purchases'
+import { saidNo } from '../../core/net/purchases'
+import { NATIVE } from '../../core/shell'
 import { S, signedIn } from '../../core/state'
 import { foldDigits, usernameOk } from '../../core/text'
 import { busyButton } from '../../core/ui/busy'
@@ -17,7 +18,7 @@ import { holdFocus } from '../../core/ui/layer'
 import { usernameHint } from '../../core/ui/username-hint'
 import { greetNewcomer, recovery } from '../recovery/late-room'
 import { logIn } from './log-in'
-import { cleanUsername, forgetSalt, serverHas, withCode } from './login-proof'
+import { cleanUsername, forgetSalt, serverHas, sureAuthParams, withCode } from './login-proof'
 import { passwordField, wirePasswordFields } from './password-field'
 import { ccOptionsShort, combineCC, wholeNumber } from './phone-codes'
 import { closeAuthSheet, enterAccount, type Entry } from './session'
@@ -312,8 +313,24 @@ function loginFault(form: HTMLElement, username: string, password: string): Faul
   return code !== undefined && code.length < 6 ? ['کدِ شش‌رقمی را وارد کن', 'a3_code'] : ['']
 }
 
-/** The name of an account that was asked for, and no answer came. */
-const UNANSWERED = 'registering'
+/**
+ * The name may be taken by the account that was just made: its answer got lost, and a browser asks again by itself. Somebody else's
+ * with the same password stays theirs.
+ */
+async function justMade(
+  username: string,
+  password: string,
+  made: { display_name: string; phone: string },
+): Promise<Entry> {
+  // Whoever has entered theirs has moved it to the proof.
+  if (((await sureAuthParams(username)).ver ?? 1) >= 2) throw new Error('taken')
+  serverHas(username, password)
+  const entry = await logIn(username, password)
+  const { display_name, phone = made.phone } = entry.user
+  if (display_name === made.display_name && phone === made.phone) return entry
+  await api('/logout', { method: 'POST', ...(NATIVE && { headers: { Authorization: `Bearer ${entry.token}` } }) })
+  throw new Error('taken')
+}
 
 async function register(form: HTMLElement, username: string, password: string): Promise<Entry> {
   const referral = referralHere() ?? deviceMemory.get(REFERRAL) ?? ''
@@ -324,20 +341,13 @@ async function register(form: HTMLElement, username: string, password: string): 
     phone: wholeNumber('a3_cc', 'a3_phone'),
     referral,
   }
-  const ask = (): Promise<Entry> =>
-    api<Entry>('/register', { method: 'POST', body }).catch((failure: unknown) => {
-      if (!hasAnswered(failure)) deviceMemory.set(UNANSWERED, username)
-      throw failure
-    })
-  const entry = await askTwice(ask).catch((failure: unknown) => {
-    if (!saidNo(failure) || deviceMemory.get(UNANSWERED) !== username) throw failure
-    // The name may be taken by the account that was just made here.
-    serverHas(username, password)
-    return logIn(username, password).catch(() => {
+  const entry = await askTwice(() => api<Entry>('/register', { method: 'POST', body })).catch((failure: unknown) => {
+    if (!saidNo(failure)) throw failure
+    return justMade(username, password, body).catch(() => {
       throw failure
     })
   })
-  for (const done of [REFERRAL, UNANSWERED]) deviceMemory.del(done)
+  deviceMemory.del(REFERRAL)
   forgetSalt(username)
   return entry
 }
