@@ -39,8 +39,16 @@ test('money that moved while nobody heard of it is read as soon as a balance is 
   // The wallet's page lists requests and transactions too.
   const loadWallet = vi.fn()
   play(app, { loadWallet })
+  const freshenServices = vi.fn()
+  play(app, { freshenServices })
   S.tab = 'wallet'
   hears.disconnect!()
   hears.connect!()
-  expect(loadWallet).toHaveBeenCalledTimes(1)
+  expect([loadWallet, freshenServices].map(({ mock }) => mock.calls.length)).toEqual([1, 0])
+
+  // Another phone has renewed a service, or support has extended it.
+  S.tab = 'home'
+  hears.disconnect!()
+  hears.connect!()
+  expect(freshenServices).toHaveBeenCalledTimes(1)
 })

@@ -7,6 +7,8 @@ import { once } from '../core/once'
 import { S, signedIn } from '../core/state'
 import { offerPendingRenew } from './services/pending-renewal'
 
+const SHOW_SERVICES = ['home', 'myconfigs']
+
 let isOld = false
 let wasCut = false
 
@@ -28,6 +30,8 @@ export function watchBalance(link: RealtimeLink): void {
     // A section that was opened while the link was down has asked in vain.
     isOld ||= wasCut
     freshenBalance()
+    // What was bought or given meanwhile, too: the home would lead to the store.
+    if (wasCut && SHOW_SERVICES.includes(S.tab)) void app.freshenServices()
   })
   once('balance, seen again', () =>
     document.addEventListener('visibilitychange', () => {

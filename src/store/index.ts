@@ -49,7 +49,7 @@ announce({
   onLink: link => {
     watchBalance(link)
     void settlePurchases()
-    offerPendingRenew()
+    void offerPendingRenew()
   },
   // Opened from the copy, the app learns the balance only now.
   onConfig: offerPendingRenew,

@@ -150,6 +150,8 @@ export async function readTestAccount(): Promise<TestAccountInfo> {
 /** The server itself knows no such service, mostly because staff have deleted it. A filter's "not found" isn't the server's. */
 export const isGone = (failure: unknown): boolean => saidNo(failure) && (failure as ApiError).status === 404
 
+/** What the purchases of its renewals are named by. */
+export const renewalSeed = (id: number): string => `renew:${id}:`
 export const renewsKey = (id: number): string => `renews:${id}`
 
 /** Always from the server: what is left is never shown from a copy. The links stay on this device, for when the server is out of reach. */

@@ -38,5 +38,5 @@ export async function walletUpdated({ amount, refused }: { amount: number; refus
   }
   if (amount <= 0) return
   app.giftBurst('کیف پول شارژ شد! 🎉', `${fmtToman(amount)} به موجودیت اضافه شد`, I.wallet)
-  app.offerPendingRenew()
+  void app.offerPendingRenew()
 }

@@ -1,8 +1,9 @@
 // What the home's switch knows, and the situation that follows from it.
 import { app, type App } from '../../core/app'
 import { deviceMemory } from '../../core/device'
+import { isOpen, known, placeOfAccount } from '../../core/net/purchases'
 import { S } from '../../core/state'
-import { renewsKey, type Service, type ServiceLive } from '../records'
+import { renewalSeed, renewsKey, type Service, type ServiceLive } from '../records'
 import { situationOf, type Situation } from './situation'
 
 export type Tunnel = ReturnType<NonNullable<App['VPN']>['read']>
@@ -81,9 +82,20 @@ export function takeServices(services: readonly Service[]): void {
     }))
 }
 
-/** What still ran when the server last listed it may be tried while that can't be asked. */
+/** The line died over its renewal, which may have been paid. */
+const mayBeRenewed = ({ id }: Service): boolean =>
+  Object.entries(known.get(placeOfAccount()) ?? {}).some(
+    ([seed, purchase]) => seed.startsWith(renewalSeed(id)) && isOpen(purchase),
+  )
+
+/** What still ran when the server last listed it, or may run again since, may be tried while that can't be asked. */
 export function goOnUnasked(): void {
-  held.services = held.services?.map(one => ({ ...one, ran: one.expiry_at! * 1000 > held.at })) ?? null
+  held.services =
+    held.services?.map(one => ({
+      ...one,
+      ran: one.expiry_at! * 1000 > held.at,
+      ...(mayBeRenewed(one) && { status: 'active', used_up: false, ran: true }),
+    })) ?? null
 }
 
 export function noteRun(serviceId: number): void {

@@ -6,6 +6,8 @@ import { Explained } from '../../core/failures'
 import { element, html } from '../../core/markup'
 import { api, ApiError } from '../../core/net/api'
 import { snapGet, snapPut } from '../../core/net/copies'
+import { offPut } from '../../core/net/offline'
+import { placeOfAccount } from '../../core/net/purchases'
 import { GUEST_ME, S } from '../../core/state'
 import { sheet } from '../../core/ui/sheet'
 import { homeCoach } from './coach'
@@ -353,6 +355,23 @@ test.each([
   const tries = state === 'idle'
   expect([before, phone.connect.mock.calls.length]).toEqual([state, Number(tries)])
   expect($('.power')!.textContent.includes('شاید این سرویس تمام شده باشد')).toBe(tries)
+})
+
+test.each<[string, Partial<Service>]>([
+  ['had ended', { status: 'expired', expiry_at: NOW - 86_400 }],
+  ['was used up', { gb_left: 0 }],
+])('the line died over the renewal of a service that %s: an app that starts in the dark tries it', async (_, how) => {
+  const phone = engine()
+  await snapPut('/services', { services: [service(2, how), service(1, how)] })
+  await saveLinks(1, live())
+  await offPut('kv', placeOfAccount(), { 'renew:1:renew:0:0': { key: 'k', open: true, at: Date.now() } })
+  await home()
+  $('.globe')!.click()
+  await settled()
+  expect(phone.connect.mock.calls).toEqual([[expect.anything(), 'no1', undefined, { serviceId: 1 }]])
+  // The server knows better.
+  await home([service(2, how), service(1, how)], live({ used: 10 * GB }))
+  expect(HOME.state).toBe('exhausted')
 })
 
 test('a service that is switched off is not sold again: the tap leads to where it is switched on', async () => {

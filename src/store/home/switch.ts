@@ -7,6 +7,7 @@ import { switchTab } from '../../core/frame/dock'
 import { maybeAskNotif } from '../../core/frame/notif-gate'
 import { fill } from '../../core/markup'
 import { swr, whileSilent } from '../../core/net/copies'
+import { known, placeOfAccount, readPurchases } from '../../core/net/purchases'
 import { onNet } from '../../core/net/status'
 import { once } from '../../core/once'
 import { S } from '../../core/state'
@@ -204,6 +205,7 @@ async function refresh(): Promise<void> {
     repaint()
   }
   try {
+    if (!known.has(placeOfAccount())) await readPurchases()
     const answer = swr<ServiceList>('/services', ({ services }, { stale, at }) => {
       answered ||= !stale
       // Another page may have read a newer list.

@@ -215,7 +215,8 @@ test.each<[string, Partial<Service>, Partial<Service>]>([
 })
 
 test('whoever renews a service without an end reads first that it gets one, and pays for that', async () => {
-  S.me!.wallet_balance = 900_000
+  // Nobody who has renewed before: the button would change under the tap.
+  S.me = { ...GUEST_ME, id: 9, wallet_balance: 900_000 }
   Object.assign(S, { area: 'shop', tab: 'home' })
   let row = { ...renewal({}).service, days: 0, expiry_at: null, gb_left: 1 }
   const sent: unknown[] = []
@@ -269,20 +270,21 @@ test('two plans of one size are two purchases, and a lost answer repeats only it
 
 test('a short wallet: a top-up of what is missing now, the renewal at a start that finds it filled', async () => {
   play(app, { topupStart: vi.fn(), renewSheet: vi.fn() })
-  vi.mocked(api).mockResolvedValue({ plans: [plan(1, 'regular', 106_000)] })
-  await renewSheet(4, 'regular', renewal({}).service)
+  const { service } = renewal({})
+  vi.mocked(api).mockResolvedValue({ plans: [plan(1, 'regular', 106_000)], services: [service] })
+  await renewSheet(4, 'regular', service)
   expect($('[data-pay]')!.textContent).toContain('۶۶,۰۰۰')
   $('[data-pay]')!.click()
   await vi.waitFor(() => expect(app.topupStart).toHaveBeenCalledWith(66_000))
 
-  offerPendingRenew()
+  await offerPendingRenew()
   expect(startupCards).toHaveLength(0)
   S.me!.wallet_balance = 106_000
-  offerPendingRenew()
+  await offerPendingRenew()
   // Until its card is on screen it isn't used up.
   expect(getPendingRenew()).toMatchObject({ id: 4, price: 106_000 })
   // Its money has come while the app was open, and was heard of twice.
-  offerPendingRenew()
+  await offerPendingRenew()
   startupCards[0]!()
   expect(getPendingRenew()).toBeNull()
   expect(startupCards[1]!()).toBe(false)
@@ -306,7 +308,7 @@ test.each([
   await vi.waitFor(() => expect(app.topupStart).toHaveBeenCalled())
 
   S.me!.wallet_balance = answer.balance = 900_000
-  offerPendingRenew()
+  await offerPendingRenew()
   startupCards[0]!()
   $('[data-go]')!.click()
   await vi.waitFor(() => expect($(choice)?.getAttribute('aria-pressed')).toBe('true'))
@@ -320,15 +322,27 @@ test('on a slow line the balance comes after the start: whoever topped up is led
   tell('onLink', { on: vi.fn() } as unknown as RealtimeLink)
   for (const card of startupCards.splice(0)) card()
   S.me.wallet_balance = 40_000
+  vi.mocked(api).mockResolvedValue({ services: [renewal({}).service] })
   tell('onConfig', {} as AppConfig)
-  expect(startupCards).toHaveLength(1)
+  await vi.waitFor(() => expect(startupCards).toHaveLength(1))
   await readPurchases()
 })
 
-test("an old pending renewal is dropped, and nobody else's is offered", () => {
+test('a renewal that waited for money isn’t offered once another phone has made it, nor while nobody can say', async () => {
+  const had = { expiry_at: now() - DAY, gb_left: 0 }
+  setPendingRenew({ id: 4, type: 'regular', price: 40_000, had })
+  vi.mocked(api).mockRejectedValue(new ApiError('unreached'))
+  await offerPendingRenew()
+  expect([startupCards.length, !!getPendingRenew()]).toEqual([0, true])
+  vi.mocked(api).mockResolvedValue({ services: [renewal({ expiry_at: now() + 30 * DAY }).service] })
+  await offerPendingRenew()
+  expect([startupCards.length, !!getPendingRenew()]).toEqual([0, false])
+})
+
+test("an old pending renewal is dropped, and nobody else's is offered", async () => {
   setPendingRenew({ id: 4, type: 'regular', price: 1 })
   S.me!.id = 8
-  offerPendingRenew()
+  await offerPendingRenew()
   expect(startupCards).toHaveLength(0)
   vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 8 * DAY * 1000)
   expect(getPendingRenew()).toBeNull()

@@ -16,6 +16,7 @@ import {
   liveCatalog,
   readCatalog,
   readServices,
+  renewalSeed,
   serviceName,
   type Plan,
   type Service,
@@ -23,7 +24,7 @@ import {
   type ServiceList,
   type StoreCatalog,
 } from '../records'
-import { noteRenewal } from './renewed'
+import { noteRenewal, wasRenewed } from './renewed'
 import { plansToSwitch, remainingOf, renewalPrice, type Renewal } from './renewal-sums'
 import { staying } from '../../core/staying'
 import { fillConfigRing, forgetUsage } from './usage'
@@ -70,9 +71,7 @@ const sizeText = (gb: number, days: number): string =>
 
 /** Two plans may have one size, so a plan's number belongs to it. */
 const seedOf = ({ id }: Renewal, { mode, plan_id, gb = 0, days = 0 }: RenewalChoice): string =>
-  ['renew', id, mode, gb, days, ...(plan_id ? [plan_id] : [])].join(':')
-
-const HOUR = 3600
+  renewalSeed(id) + [mode, gb, days, ...(plan_id ? [plan_id] : [])].join(':')
 
 /** What the three screens have in common at the till. */
 function till(
@@ -104,13 +103,7 @@ function till(
       ])
       renewal.catalog = catalog
       const now = services?.find(one => one.id === id)
-      const hasMore = !!now && now.gb_left! > service.gb_left!
-      isOther =
-        !!now &&
-        // Without an end, or while a pause moves it on, only the volume tells. Otherwise a list may just be behind on what was used.
-        (now.status === 'disabled'
-          ? hasMore
-          : Math.abs((now.expiry_at ?? 0) - (service.expiry_at ?? 0)) > HOUR || (!now.expiry_at && hasMore))
+      isOther = !!now && wasRenewed(now, service)
       if (!isOther) return
       Object.assign(renewal, renewalOf(now!, now!.service_type ?? kind, catalog))
       throw new Explained('این سرویس در این میان تمدید شده — ببین چقدر داری')
@@ -133,7 +126,10 @@ function till(
       // Another plan may have other links, and a shutdown may begin before anybody looks.
       void fillConfigRing(id)
     },
-    onShort: price => setPendingRenew({ id, type: kind, price, choice: choice().request }),
+    onShort: price => {
+      const { expiry_at, gb_left } = renewal.service
+      setPendingRenew({ id, type: kind, price, choice: choice().request, had: { expiry_at, gb_left } })
+    },
   }
 }
 

@@ -5,6 +5,15 @@ import type { Service, ServiceList } from '../records'
 import type { RenewalChoice } from './pending-renewal'
 
 const DAY = 86_400
+const HOUR = 3600
+
+/** By itself, on another phone or by staff, since it was known like this. */
+export function wasRenewed(now: Service, before: Pick<Service, 'expiry_at' | 'gb_left'>): boolean {
+  const hasMore = now.gb_left! > before.gb_left!
+  // Without an end, or while a pause moves it on, only the volume tells. Otherwise a list may just be behind on what was used.
+  if (now.status === 'disabled') return hasMore
+  return Math.abs((now.expiry_at ?? 0) - (before.expiry_at ?? 0)) > HOUR || (!now.expiry_at && hasMore)
+}
 
 function renewed(service: Service, { mode, gb = 0, days = 0 }: RenewalChoice): Service {
   const now = serverNow()
