@@ -12,6 +12,7 @@ import { e2eeCheckIdentity } from './keys/key-events'
 import { sealFile } from './sealing/large-files'
 import { E2EE_BODY_MAX, E2EE_MEDIA_TYPES, sealedLen, thField, validWaveform, wfField } from './sealing/media-fields'
 import { e2eeDecryptMessages, e2eePollApply, e2eeQuoteText } from './sealing/open'
+import { intoNotes } from './outbox/into-notes'
 import { outboxAdd, outboxFlush, sentEcho, withdraw } from './outbox/outbox'
 import { dropSentDrafts, outboxAll, outboxDrop, sentAt } from './outbox/outbox-list'
 import { renderPendingBubbles } from './outbox/pending-bubbles'
@@ -129,6 +130,7 @@ const accounts = {
   sentEcho,
   outboxAdd,
   outboxAll,
+  intoNotes,
   outboxDrop,
   outboxFlush,
   sentAt,

@@ -6,6 +6,7 @@ import { refreshContacts } from './contact-list'
 import { newPeople } from './late-people'
 import { rowMenu } from './late-row-menu'
 import { connectSocket, emitAck } from './link'
+import { changeChat, changeLast, dropFromRow, hasEnded, openPreviews, readUpTo, unlist } from './known-chats'
 import { patchChat, renderChatList } from './list'
 import { mentionOf, mentionsMe, setMention } from './mentions'
 import { contactsPickerSupported } from './picked-contacts'
@@ -13,19 +14,8 @@ import { openNoticed } from './noticed-chat'
 import { dropNotices } from './notices'
 import { openPersonChat, privateChat } from './person-chat'
 import { previewPlain, previewText, svcText } from './previews'
-import {
-  changeChat,
-  changeLast,
-  chatsKnown,
-  dropFromRow,
-  endChat,
-  freshenChats,
-  readUpTo,
-  refreshChats,
-  showLast,
-} from './refresh'
-import { openPreviews } from './sealed-previews'
-import { hasEnded } from './since-asked'
+import { chatsKnown, endChat, freshenChats, refreshChats, rescueWords } from './refresh'
+import { openedLast } from './sealed-previews'
 import { renderChatsTab } from './tab'
 import { showWaiting } from './waiting'
 
@@ -38,13 +28,15 @@ const chats = {
   changeChat,
   changeLast,
   readUpTo,
-  showLast,
   dropFromRow,
   endChat,
+  unlist,
+  rescueWords,
   hasEnded,
   renderChatsTab,
   patchChat,
   openPreviews,
+  openedLast,
   showWaiting,
   leaveChatFlow,
   deleteForAll,

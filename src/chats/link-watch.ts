@@ -69,8 +69,8 @@ export function unwatchLink(): void {
 
 const PROMPT_MS = 3000
 
-/** After a sleep a link may be dead and look alive. One that answers has told everything. */
-export function linkAnswers({ io: { engine } }: RealtimeLink): Promise<boolean> {
+/** After a sleep a link may be dead and look alive. One that answers has told everything, and has passed on what was sent before. */
+export function linkAnswers({ io: { engine } }: RealtimeLink, sending = 0): Promise<boolean> {
   return new Promise(resolve => {
     const settle = (answers: boolean): void => {
       clearTimeout(limit)
@@ -80,7 +80,7 @@ export function linkAnswers({ io: { engine } }: RealtimeLink): Promise<boolean> 
     const hear = ({ data }: { data?: unknown }): void => {
       if (String(data).startsWith('4/alive,')) settle(true)
     }
-    const limit = setTimeout(settle, PROMPT_MS, false)
+    const limit = setTimeout(settle, PROMPT_MS + sending, false)
     engine.on('packet', hear)
     engine.send('0/alive,')
   })

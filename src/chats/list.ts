@@ -44,11 +44,17 @@ export function renderChatList(): void {
   $('#chatChips')!.hidden = below === FIRST_RUN || (!!query && S.chatFilter === 'all')
 }
 
-/** Writes into the chat's record in the list and into the open chat's own, then redraws its row. */
-export function patchChat(id: number, fields: Partial<Chat> = {}): void {
+/** Writes into the chat's record in the list and into the open chat's own. */
+export function assignToChat(id: number, fields: Partial<Chat>): Chat | undefined {
   const chat = S.chats.find(one => one.id === id)
   for (const record of [chat, S.activeChat?.id === id ? S.activeChat : undefined])
     if (record) Object.assign(record, fields)
+  return chat
+}
+
+/** The same, and redraws its row. */
+export function patchChat(id: number, fields: Partial<Chat> = {}): void {
+  const chat = assignToChat(id, fields)
   const list = $('#chatList')
   const shown = list && drawn.get(list)?.get(id)
   if (!chat || !shown) return

@@ -1,39 +1,42 @@
 // What was read or came in without a link, or while one was dying: its senders are told as soon as the list has come over a new one.
-import type { Chat } from './types'
+import type { Chat, RealtimeLink } from './types'
+import { linkAnswers, timeToSend } from './link-watch'
 import { app } from '../core/app'
+import { ck, offGet, offPut } from '../core/net/offline'
 import { S } from '../core/state'
 
-/** `link` is the id of the one that the list came over. */
-export function tellMissedReceipts(chats: readonly Chat[], link: string): void {
-  repeatRead(chats, link)
-  tellDelivered(chats)
-}
+/** The link on which this was last done, and the newest message that was in the list then. */
+let toldOn = ''
+let told = 0
+let known: Promise<void> | undefined
 
-/** The link on which this was last done: once is enough. */
-let repeatedOn = ''
+/** The same of the last link that has surely passed it on, also that of an earlier page. */
+const PLACE = 'delivered'
 
-function repeatRead(chats: readonly Chat[], link: string): void {
-  if (repeatedOn === link) return
-  repeatedOn = link
-  delivered.clear()
-  for (const { id, last_read_message_id: known = Infinity } of chats) {
-    const read = S.readSent.get(id) ?? 0
-    if (read > known) S.socket!.emit('chat:read', { chat_id: id, message_id: read })
+/** Call it with the server's list as it came: before this page's own reading is written into it. */
+export async function tellMissedReceipts(chats: readonly Chat[], link: RealtimeLink): Promise<void> {
+  const id = link.id!
+  const isNew = toldOn !== id
+  toldOn = id
+  const due: { chat_id: number; message_id: number }[] = []
+  let newest = 0
+  for (const chat of chats) {
+    const { id: chat_id, type, unread, last_message, last_read_message_id: heard = Infinity } = chat
+    const message_id = last_message?.id ?? 0
+    const read = S.readSent.get(chat_id) ?? 0
+    if (isNew && read > heard) link.emit('chat:read', { chat_id, message_id: read })
+    if (unread && message_id > read && (type === 'private' || type === 'group') && app.opensHere(chat))
+      due.push({ chat_id, message_id })
+    newest = Math.max(newest, message_id)
   }
-}
-
-/** By chat, the newest message of which its sender knows that it has reached this device. */
-const delivered = new Map<number, number>()
-
-/** What arrived while this device was offline gets its second tick. */
-function tellDelivered(chats: readonly Chat[]): void {
-  if (!S.socket?.connected) return
-  const due = chats.filter(app.opensHere).flatMap(({ id, type, unread, last_message }) => {
-    const newest = last_message?.id
-    return unread && newest && (type === 'private' || type === 'group') && (delivered.get(id) ?? 0) < newest
-      ? { chat_id: id, message_id: newest }
-      : []
-  })
-  for (const { chat_id, message_id } of due) delivered.set(chat_id, message_id)
-  if (due.length) S.socket.emit('chat:delivered', { chats: due })
+  if (isNew)
+    known = offGet<number>('kv', ck(PLACE)).then(stored => {
+      told = stored ?? 0
+    })
+  await known
+  const news = due.filter(({ message_id }) => message_id > told)
+  if (newest <= told || !link.connected || link.id !== id) return
+  told = newest
+  if (news.length) link.emit('chat:delivered', { chats: news })
+  if (await linkAnswers(link, timeToSend(news))) void offPut('kv', ck(PLACE), newest)
 }

@@ -1,6 +1,6 @@
 // Where conversations begin: finding somebody by name or link, a new group or channel, the address book.
 import { openContactsSheet } from './contacts'
-import { listChat, refreshChats } from './refresh'
+import { beginChat } from './refresh'
 import { stillHere } from './still-here'
 import type { Chat } from './types'
 import './new-chat.css'
@@ -162,8 +162,7 @@ async function create(type: Kind, form: HTMLFormElement, cid: string): Promise<v
     const waiting = form.isConnected
     const here = stillHere()
     if (waiting) closeSheet()
-    listChat({ ...answer.chat, type })
-    void refreshChats()
+    beginChat({ ...answer.chat, type })
     if (!waiting || !here()) return
     const { id, invite_code } = answer.chat
     void app.openChat(id)

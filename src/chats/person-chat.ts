@@ -1,5 +1,5 @@
 import type { Chat } from './types'
-import { listChat, refreshChats } from './refresh'
+import { beginChat } from './refresh'
 import { isSecretChat } from './chat'
 import { stillHere } from './still-here'
 import { app } from '../core/app'
@@ -15,9 +15,7 @@ export async function privateChat(userId: number): Promise<Chat> {
   const { chat } = await api<{ chat: Chat }>('/chats/private', { method: 'POST', body: { user_id: userId } })
   if (app.isSecret(chat.id)) throw new Error('Another chat was asked for')
   Object.assign(chat, userId === S.me?.id ? { type: 'saved' } : { type: 'private', peer_id: userId })
-  // Its row is enough to open it, to ring and to write: on a dying line the whole list may take long.
-  listChat(chat)
-  void refreshChats()
+  beginChat(chat)
   return chat
 }
 

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { e2eeDecryptPreviews, openPreviews } from './sealed-previews'
+import { openPreviews } from './known-chats'
+import { e2eeDecryptPreviews, openedLast } from './sealed-previews'
 import { app } from '../core/app'
 import { S } from '../core/state'
 
@@ -24,7 +25,7 @@ test('the list opens with the key, without a word from the server, and what no k
     }) as const
   S.chats = [sealed(1, 'سلام', 'new'), sealed(2, 'پارسال', 'old')]
   const readable = (): (string | undefined)[] =>
-    S.chats.map(({ last_message: last }) => (last?._dec ? last.text : undefined))
+    S.chats.map(openedLast).map(last => (last?._dec ? last.text : undefined))
 
   S.e2eeReady = false
   await openPreviews()

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { arrived, changed } from './arrived'
 import { catchUp, linkChanged, lookAtLatest } from './history/catch-up'
 import { deleteMessages } from './deletions'
+import { endOf } from './history/end'
 import { ask, confirmedByList, heldOf, learned } from './history/device'
 import { openAll, showChat, showMessage, showOlder, tryAgainToOpen } from './history/view'
 import { markRead } from './read-receipts'
@@ -46,8 +47,9 @@ beforeEach(async () => {
   S.activeChat = S.chats[0] = { ...S.activeChat!, id: Math.ceil(Math.random() * 1e9), last_read_message_id: 1 }
   vi.spyOn(document, 'hasFocus').mockReturnValue(true)
   offer({
-    showLast: async (_, last_message) => {
-      S.chats[0]!.last_message = last_message
+    dropFromRow: async (chat, ids) => {
+      const row = S.chats[0]!
+      if (ids.includes(row.last_message?.id ?? 0)) row.last_message = (await endOf(chat, 0, true)).last
     },
     refreshChats: async () => {
       /* the row has its words again */
@@ -281,13 +283,13 @@ test('whoever deletes the newest message right after a break still gets what was
   server = [inChat(theirs(2))]
   await ask(chatId())
   link(false)
+  server = [inChat(theirs(2)), inChat(theirs(1003))]
   link(true)
-  const own = inChat(said({ id: 5, sender_id: S.me!.id }))
-  await arrived(own, 'c5')
+  const own = inChat(said({ id: 1005, sender_id: S.me!.id }))
+  await arrived(own, 'c1005')
   S.chats[0]!.last_message = own
-  await deleteMessages(chatId(), [5], true)
-  await changed(chatId(), message => (message.id === 5 ? null : message))
-  expect(await confirmedByList(chatId(), S.chats[0]!.last_message.id)).toBe(false)
+  await deleteMessages(chatId(), [1005], true)
+  await vi.waitFor(() => expect(S.chats[0]!.last_message?.id).toBe(1003))
 })
 
 test('an answer without messages says nothing of the one that is written next', async () => {
@@ -485,6 +487,7 @@ test('whoever is back in a group that was over for them finds its whole history'
   await showChat(chatId())
   await forgetChatHistory(chatId(), { over: true })
   expect(S.messages).toEqual([])
+  S.chats[0]!.last_message = server.at(-1)!
   expect(await showChat(chatId()), 'the server is asked').toBe(false)
   await ask(chatId())
   await showOlder()

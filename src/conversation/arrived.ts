@@ -15,7 +15,7 @@ export async function arrived(message: Message, cid?: string): Promise<void> {
 
 /** Something has become of a message: an edit, a reaction, a tick, a pin, a vote; null takes it away. */
 export async function changed(chatId: number, change: (message: Message) => Message | null): Promise<void> {
-  app.changeLast(chatId, change)
+  void app.changeLast(chatId, change)
   await learned(chatId, change)
   if (S.activeChat?.id === chatId) await redraw()
 }

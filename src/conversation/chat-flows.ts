@@ -58,7 +58,6 @@ export async function clearHistoryFlow(chat: Chat, told = 'تاریخچه پاک
   const upTo = await newestKnown(chat.id)
   if (!(await guard(clear, 'پاک نشد — دوباره امتحان کن'))) return false
   await forgetChatHistory(chat.id, { upTo })
-  void app.refreshChats()
   toast(told)
   return true
 }

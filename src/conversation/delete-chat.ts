@@ -23,7 +23,7 @@ export async function deleteDmFlow(chat: Chat): Promise<void> {
   }
   if (!(await guard(() => api(`/chats/${chat.id}/leave`, { method: 'POST' }), 'حذف نشد'))) return
   if (S.activeChat?.id === chat.id) app.closeChat()
-  void app.refreshChats()
+  app.unlist(chat.id)
   toast('گفتگو از فهرست شما حذف شد')
 }
 

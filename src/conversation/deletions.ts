@@ -54,7 +54,8 @@ async function isBeingCopied(id: number): Promise<boolean> {
 
 export async function deleteMessages(chat_id: number, ids: readonly number[], for_everyone: boolean): Promise<void> {
   hide(ids)
-  void listNewest(chat_id)
+  // In the list the chat's row doesn't go on saying what was deleted.
+  app.dropFromRow(chat_id, ids)
   await deletions.add(...ids.map(id => ({ id, chat_id, for_everyone })))
   // A change that still waits would be refused, and bring the deleted words back as a message of their own.
   for (const { cid, edits } of await app.outboxAll()) if (edits && ids.includes(edits.id)) await app.outboxDrop(cid)
@@ -74,19 +75,6 @@ function showAgain(id: number): void {
 export async function hideDeleted(): Promise<void> {
   const waiting = await deletions.all()
   if (waiting.length) hide(waiting.map(({ id }) => id))
-}
-
-/** In the list the chat's row doesn't go on saying what was deleted. */
-async function listNewest(chatId: number): Promise<void> {
-  const {
-    live,
-    thread: { list },
-  } = await heldOf(chatId)
-  // The row is the witness of what was missed: with a link it may only name what is surely the newest.
-  if (S.socket?.connected && live === undefined) return
-  if (!deleting.has(S.chats.find(({ id }) => id === chatId)?.last_message?.id ?? 0)) return
-  const newest = list.filter(({ id }) => !deleting.has(id)).pop()
-  await app.showLast(chatId, newest ? { ...newest } : null)
 }
 
 /** One after another: a page mostly answers for the others too. */

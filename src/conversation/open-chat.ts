@@ -188,8 +188,8 @@ function leaveScreen(): void {
 /** The chat is no longer the open one, and its row says so. */
 function letGo(id: number): void {
   app.patchChat(id)
-  // What was begun in a chat that is over goes into its writer's notes with the next list.
-  if (!S.chats.some(chat => chat.id === id)) void app.refreshChats()
+  // What was begun in a chat that is over goes into its writer's notes.
+  if (!S.chats.some(chat => chat.id === id)) app.rescueWords()
 }
 
 /** The frame knows it as well: asked by `:has`, the browser would look at the whole page again at every change. */

@@ -20,7 +20,7 @@ export async function purgeMessages(chatId: number, ids: number[]): Promise<void
     app.e2eeMediaForget(id)
   }
   await Promise.all([learned(chatId, without(ids)), deletions.drop(...ids)])
-  void app.dropFromRow(chatId, ids)
+  app.dropFromRow(chatId, ids)
 }
 
 /** Takes a message away that was made to disappear. Nobody says in which chat it was, so all copies are looked through. */
@@ -33,7 +33,8 @@ export async function dropMessage(id: number): Promise<void> {
     if (isHere || chat === S.activeChat?.id) await learned(chat, without([id]))
     if (isHere) return app.dropFromRow(chat, [id])
   }
-  void app.refreshChats()
+  const listed = S.chats.find(({ last_message }) => last_message?.id === id)
+  if (listed) app.dropFromRow(listed.id, [id])
 }
 
 export async function newestKnown(chatId: number): Promise<number> {

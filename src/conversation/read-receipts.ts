@@ -56,7 +56,7 @@ export function markRead({ all = false } = {}): void {
   S.readSent.set(chat.id, last)
   S.socket.emit('chat:read', { chat_id: chat.id, message_id: last })
   secretRead(chat.id, last, true)
-  void app.readUpTo(chat.id, last)
+  app.readUpTo(chat.id, last)
   renderNav()
 }
 

@@ -12,6 +12,7 @@ test('all that the device holds is searched, the newest first, and opened once; 
   openTestChat()
   let opened = 0
   offer({
+    openedLast: chat => chat.last_message,
     e2eeDecryptMessages: async messages => {
       for (const message of messages as Message[]) Object.assign(message, { _dec: true, text: message.text.slice(1) })
       opened += (messages as Message[]).length

@@ -29,7 +29,8 @@ export async function searchHeld(
     if (!words) saidIn.set(chat.id, (words = openWords(chat.id)))
     const said = await words
     if (search.over) return
-    const listed = chat.last_message ? [chat.last_message] : []
+    const newest = app.openedLast(chat)
+    const listed = newest ? [newest] : []
     const here = [...said, ...saidBy(listed.filter(({ id }) => !said.some(({ message }) => message.id === id)))]
       .filter(({ message, folded }) => folded.includes(wanted) && isAlive(message) && !deleting.has(message.id))
       .slice(-MOST)

@@ -1,5 +1,4 @@
 // Secret chats that were deleted here. The other side loses them too, so the server is told until it has answered.
-import { app } from '../../core/app'
 import { api } from '../../core/net/api'
 import { saidNo } from '../../core/net/purchases'
 import { untilAnswered } from '../../core/net/until-answered'
@@ -17,6 +16,5 @@ export const rejected = untilAnswered<number>(
       if (!saidNo(failure)) throw failure
     }
     await becomes()
-    void app.refreshChats()
   },
 )

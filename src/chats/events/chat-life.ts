@@ -1,9 +1,10 @@
 // What happens to a chat as a whole.
 import type { Chat } from '../types'
+import { changeChat, unlist } from '../known-chats'
 import { renderChatList } from '../list'
 import { dropNotices } from '../notices'
-import { changeChat, endChat, outdateChats, refreshChats, unlist } from '../refresh'
-import { hasWords } from '../words-left'
+import { endChat, refreshChats } from '../refresh'
+import { hasWords, isOver } from '../words-left'
 import { app } from '../../core/app'
 import { renderNav } from '../../core/frame/dock'
 import { S } from '../../core/state'
@@ -19,15 +20,12 @@ const CHANGED = [
   'my_role',
 ] as const satisfies (keyof Chat)[]
 /** What the user has decided for themselves, on another device. */
-const MARKED = ['muted', 'archived'] as const satisfies (keyof Chat)[]
+const MARKED = ['muted', 'archived', 'chat_pinned'] as const satisfies (keyof Chat)[]
 
 export function updated({ chat_id, ...told }: { chat_id: number } & Partial<Chat>): void {
   // Whose secret chat it is, the device knows.
   const names = app.isSecret(chat_id) ? MARKED : [...CHANGED, ...MARKED]
   const fields: Partial<Chat> = Object.fromEntries(names.filter(name => name in told).map(name => [name, told[name]]))
-  outdateChats()
-  // Only the server knows the order of what is pinned.
-  if ('chat_pinned' in told) void refreshChats()
   changeChat(chat_id, fields)
   renderChatList()
   renderNav()
@@ -42,9 +40,14 @@ export async function added({ title, type }: Pick<Chat, 'title' | 'type'>): Prom
 
 export async function removed({ chat_id, reason }: { chat_id: number; reason: string }): Promise<void> {
   if (app.isSecret(chat_id)) return app.secretChatGone(chat_id, reason === 'left' ? 'by oneself' : 'by the other')
-  // On another device of one's own it may have been deleted, or only taken from the list: the next comparison tells.
-  if (reason === 'left') unlist(chat_id)
-  // At once: whoever writes to the same person now begins anew, however long the list takes.
+  // On another device of one's own it may have been deleted, or only taken from the list.
+  if (reason === 'left') {
+    unlist(chat_id)
+    void isOver(chat_id).then(over => {
+      if (over) void endChat(chat_id)
+    })
+  }
+  // At once: whoever writes to the same person now begins anew.
   else void endChat(chat_id)
   if (S.activeChat?.id === chat_id) {
     // Whoever left it on another device knows.
@@ -55,13 +58,12 @@ export async function removed({ chat_id, reason }: { chat_id: number; reason: st
       app.closeChat()
     }
   }
-  void refreshChats()
 }
 
 export async function cleared({ chat_id }: { chat_id: number }): Promise<void> {
   dropNotices(chat_id)
+  changeChat(chat_id, { last_message: null, unread: 0 })
   await app.forgetChatHistory(chat_id)
-  void refreshChats()
 }
 
 export function scheduledFailed({ error }: { error?: string }): void {

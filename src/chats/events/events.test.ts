@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { serverEvents } from '.'
 import type { Message } from '../../conversation/types'
 import { mentionOf, setMention } from '../mentions'
-import { changeLast, refreshChats } from '../refresh'
-import { copyOf } from '../list-copy'
+import { changeLast } from '../known-chats'
+import { refreshChats } from '../refresh'
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { html } from '../../core/markup'
@@ -128,19 +128,9 @@ test('whoever listens hears who wrote what, but not from a muted chat, above the
 })
 
 test('a private chat that was deleted is gone before the next list: whoever writes to the same person begins anew', async () => {
-  let come!: (list: Response) => void
-  vi.stubGlobal(
-    'fetch',
-    () =>
-      new Promise(resolve => {
-        come = resolve
-      }),
-  )
   app.isSecret = () => false
   await server('chat:removed', { chat_id: 5, reason: 'deleted' })
   expect(S.chats.map(({ id }) => id)).toEqual([3, 4])
-  await vi.waitFor(() => expect(come).toBeDefined())
-  come(Response.json({ chats: S.chats }))
 })
 
 test('one that was only taken from one’s own list comes back as the same chat', async () => {
@@ -193,12 +183,11 @@ test('where a message goes is decided once it has been opened, and its opened wo
 test("ticks turn for the user's own messages only, and never by the user's own reading", async () => {
   let known = [message(5, { sender_id: ME }), message(6), message(7, { sender_id: ME }), message(9, { sender_id: ME })]
   app.changed = async (chat, change) => {
-    changeLast(chat, change)
+    void changeLast(chat, change)
     known = known.map(one => change(one)!)
   }
   const ticks = (): string => known.map(({ delivered, read }) => (read ? 'r' : delivered ? 'd' : '-')).join('')
   S.chats[0]!.last_message = { ...known[3]! }
-  copyOf(S.chats)()
   server('chat:read', { chat_id: 3, user_id: ME, message_id: 9 })
   expect(ticks()).toBe('----')
   server('message:delivered', { chat_id: 3, id: 5 })

@@ -1,7 +1,6 @@
 // What happens to a message that is there already.
 import type { Message, Poll, Reaction } from '../../conversation/types'
 import { dropNotices } from '../notices'
-import { forgetArrival } from '../since-asked'
 import { app } from '../../core/app'
 import { $$ } from '../../core/dom'
 import { S } from '../../core/state'
@@ -52,7 +51,6 @@ export function mediaReady({
 }
 
 export function deleted({ id, chat_id }: Place): void {
-  forgetArrival(id)
   dropNotices(chat_id, id, 'deleted')
   void app.purgeMessages(chat_id, [id])
 }

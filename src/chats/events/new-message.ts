@@ -1,10 +1,11 @@
 // A message has come in: into the open thread, or as a notice.
 import type { Message } from '../../conversation/types'
 import { isChatMuted } from '../chat'
+import { listMessage } from '../known-chats'
 import { mentionsMe } from '../mentions'
 import { inAppNotify, noticeTitle, noticeWords } from '../banner'
 import { notify, showMention } from '../notices'
-import { freshenChats, listMessage, refreshChats } from '../refresh'
+import { missChat } from '../refresh'
 import { stopTyping } from './people'
 import { app } from '../../core/app'
 import { renderOfflineBar } from '../../core/frame/bars'
@@ -41,15 +42,14 @@ async function passOn(message: Message, drawn: Promise<void>): Promise<void> {
   // The system's notice has a sound of its own.
   if (news && !watched && !isChatMuted(chatId) && !toldBySystem()) Sound.play('received')
 
-  // In the open chat it may be read as it is drawn, and then it doesn't count.
-  if (news && S.activeChat?.id === chatId) await drawn
-  // Both the thread and the list keep it as it came, sealed; here it is opened for whoever is named or notified.
-  void listMessage(message, news)
+  // The list counts by the history. In the open chat it may be read as it is drawn, and then it doesn't count.
+  await drawn
+  // Both keep it as it came, sealed; here it is opened for whoever is named or notified.
+  listMessage(message, news)
   const words = { ...message }
   if (news && (words.enc || words.reply_enc)) await app.e2eeDecryptMessages([words])
   // Of a sealed text the server doesn't know whom it names.
   if (news && words._dec && type === 'group' && mentionsMe(words.text)) showMention(chatId, words.sender_name, id)
-  await drawn
   // Nothing is read out to strangers in front of a locked phone, nor over somebody's voice in a call.
   if (news && !document.hidden && !isChatMuted(chatId) && !screenCovered() && !app.inCall())
     hear(`${outside.name(noticeTitle(words))}، ${noticeWords(words)}`)
@@ -60,8 +60,7 @@ async function passOn(message: Message, drawn: Promise<void>): Promise<void> {
     // A service line may say that somebody has joined or left the group.
     if (message.type === 'service' && S.activeChat.type === 'group') void app.lookAtMembers(S.activeChat, true)
   } else if (news && !toldBySystem()) inAppNotify(words)
-  if (type) void freshenChats()
-  else void refreshChats()
+  if (!type) missChat(chatId)
 }
 
 /** The server has the message, even if its answer to the send got lost. */

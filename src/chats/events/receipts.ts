@@ -1,12 +1,15 @@
 // How far messages have come, and how far the user has read on another device.
 import type { Message } from '../../conversation/types'
+import { changeChat, readUpTo } from '../known-chats'
 import { patchChat } from '../list'
 import { mentionOf, setMention } from '../mentions'
 import { dropNotices } from '../notices'
-import { changeChat, outdateChats, readUpTo, refreshChats } from '../refresh'
+import { missChat } from '../refresh'
 import { app } from '../../core/app'
 import { renderNav } from '../../core/frame/dock'
 import { S } from '../../core/state'
+
+const BEGUN_MS = 1000
 
 /** Marks the user's own messages, in their chat and in its row of the list. */
 function mark(
@@ -40,12 +43,12 @@ export function readElsewhere({ chat_id, message_id }: { chat_id: number; messag
     setMention(chat_id, 0)
     patchChat(chat_id)
   }
-  if (message_id) void readUpTo(chat_id, message_id)
-  else void refreshChats()
+  readUpTo(chat_id, message_id)
+  // Begun on another device of one's own; or on this one, which will know it in a moment.
+  if (!S.chats.some(({ id }) => id === chat_id)) setTimeout(missChat, BEGUN_MS, chat_id)
 }
 
 export function markedElsewhere({ chat_id, on }: { chat_id: number; on: boolean }): void {
-  outdateChats()
   changeChat(chat_id, { marked_unread: on ? 1 : 0 })
   renderNav()
 }

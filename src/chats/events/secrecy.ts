@@ -51,7 +51,8 @@ export async function accepted(chat: SecretChat): Promise<void> {
   if (chat.initiator !== false) toast('چتِ مخفی پذیرفته شد 🔒')
   if (S.activeChat?.id === chat.id) void app.openChat(chat.id)
   // The other devices of whoever has invited don't have it in their lists yet.
-  void refreshChats()
+  if (S.chats.some(({ id }) => id === chat.id)) app.patchChat(chat.id)
+  else void refreshChats()
 }
 
 export function timerChanged({ id, ttl }: Pick<SecretChat, 'id' | 'ttl'>): void {

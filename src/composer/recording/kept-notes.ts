@@ -67,7 +67,7 @@ export async function findNotes(): Promise<boolean> {
 /** A list from this device, or none at all, doesn't tell that a chat is gone. */
 export async function keepLostNotes(): Promise<void> {
   const lost = (): Note[] => mine().filter(({ chatId }) => !S.chats.some(({ id }) => id === chatId))
-  if (lost().length) await app.refreshChats()
+  if (lost().length && S.chatsAt !== 0) await app.refreshChats()
   // Nobody else has these words: they wait in their speaker's own notes.
   const own = S.chats.find(({ type }) => type === 'saved')
   if (S.chatsAt !== 0 || S.bootOffline || !own) return

@@ -1,21 +1,31 @@
 // How a chat ends, as far as this device knows.
-import { heldOf, storedThread } from './device'
+import { ask, heldOf, storedThread } from './device'
 import { rangeAt } from './known'
-import { unreadIn } from './shown'
+import { deleting, unreadIn } from './shown'
 import type { Message } from '../types'
 import { S } from '../../core/state'
 
-/** A chat's newest message, and how many after `read` wait for their reader; nothing where some may be missing here. */
-export async function endOf(chatId: number, read: number): Promise<{ last?: Message; unread?: number }> {
-  const {
-    live = -1,
-    thread: { list, whole },
-  } = await heldOf(chatId)
-  const [begins = Infinity] = rangeAt(whole, live) ?? []
-  const last = list[list.length - 1]
+/**
+ * A chat's newest message, and how many after `read` wait for their reader; nothing where some may be missing here. What the row
+ * says is gone when the newest is `wanted`: then the server is asked for what this device lacks.
+ */
+export async function endOf(
+  chatId: number,
+  read: number,
+  wanted = false,
+): Promise<{ last?: Message; unread?: number }> {
+  const held = await heldOf(chatId)
+  const linked = !!S.socket?.connected
+  if (wanted && linked && held.live === undefined) await ask(chatId).catch(() => null /* the next link brings it */)
+  const { list, whole } = held.thread
+  const left = list.filter(({ id }) => !deleting.has(id))
+  const last = left[left.length - 1]
+  // Without a link nothing comes after what lies here.
+  const end = held.live ?? (linked ? -1 : (list[list.length - 1]?.id ?? -1))
+  const [begins = Infinity] = rangeAt(whole, end) ?? []
   return {
     last: last && last.id >= begins ? last : undefined,
-    unread: begins > read + 1 ? undefined : unreadIn(list, read),
+    unread: begins > read + 1 ? undefined : unreadIn(left, read),
   }
 }
 

@@ -63,7 +63,7 @@ export async function lookAtLatest(chats: readonly Chat[]): Promise<void> {
     // On a quiet link no other list comes by itself, and that of a newer link may have found this round still running.
     if (!done)
       lookAgain = setTimeout(() => {
-        if (S.socket?.connected) void app.refreshChats()
+        if (S.socket?.connected) void lookAtLatest(S.chats)
       }, AGAIN_MS)
   }
 }

@@ -49,3 +49,10 @@ export function toast(
   if (during) during.then(leave, leave)
   else toastTimer = setTimeout(leave, onTap ? TAPPABLE_MS : SHOWN_MS)
 }
+
+/** For what has happened by itself: it isn't told while nobody looks. */
+export function toastSeen(message: string): void {
+  if (!message) return
+  if (document.hidden) document.addEventListener('visibilitychange', () => toast(message), { once: true })
+  else toast(message)
+}

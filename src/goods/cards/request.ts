@@ -42,7 +42,6 @@ export function requestService(card: ServiceCard | undefined, button: HTMLButton
       })
       const draft = app.draftKeyOf(chat_id)
       app.keepDraft(draft, withRequest(app.draftOf(draft), outside.words(text)))
-      await app.refreshChats()
       if (!stays()) return
       closeSheet()
       await app.openChat(chat_id)

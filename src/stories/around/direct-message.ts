@@ -16,7 +16,6 @@ export async function dmTo({ id: user_id }: StoryUser, { id: story_id }: Story, 
   const outcome = await app.emitSend({ chat_id: chat.id, type: 'text', ...sealed, story_id, cid })
   if (!outcome.ok && !outcome.error) throw new Explained('ارسال نشد')
   keepReplyDraft(name)
-  if (outcome.ok) void app.refreshChats()
-  else toast(outcome.error!)
+  if (!outcome.ok) toast(outcome.error!)
   return !!outcome.ok
 }
