@@ -218,13 +218,16 @@ test('the new words of a message come back to whoever left them by accident, and
   expect(field().value).toBe('قدیمی')
 })
 
-test('the new words of a message that was deleted meanwhile stay in the field', () => {
+test.each([
+  ['another edit takes its place', () => setEdit({ ...stored, id: stored.id + 1 })],
+  ['the ✕ ends the edit', () => $('#replyPrev .icon-button')!.click()],
+])('the new words of a message that was deleted meanwhile stay in the field when %s', (_, leave) => {
   S.messages = [stored]
   type('پیش‌نویس')
   setEdit(stored)
   type('تازه')
   S.messages = []
-  setEdit({ ...stored, id: stored.id + 1 })
+  leave()
   clearEdit()
   expect(field().value).toBe('پیش‌نویس\nتازه')
 })
