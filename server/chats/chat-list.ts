@@ -11,6 +11,7 @@ import {
   manages,
   membersOf,
   peerIn,
+  privateChat,
   savedChat,
   sees,
   type Chat,
@@ -18,6 +19,7 @@ import {
 } from './chats'
 import { placeAfter, threadOf, type StoredMessage } from './message-records'
 import { viewFor } from './message-view'
+import { tell } from '../ground/realtime'
 import { personFor, type Person } from '../accounts/people'
 import { cardOf } from '../accounts/privacy'
 
@@ -115,7 +117,12 @@ api.post('/chats/private', async c => {
   const { user_id } = await bodyOf(c, { user_id: id })
   if (user_id === me.id) return c.json({ chat: rowFor(savedChat(me.id), me) })
   if (!accountOf(user_id)) throw new Refusal('این کاربر پیدا نشد', 404)
-  return c.json({ chat: rowFor(beginPrivateChat(me.id, user_id), me) })
+  const known = privateChat(me.id, user_id)
+  const isListed = !!known && !known.members[me.id]!.hidden
+  const chat = beginPrivateChat(me.id, user_id)
+  // Their other devices read the list anew: an empty chat has no message that would tell them.
+  if (!isListed) tell(me.id, 'chat:read:self', { chat_id: chat.id })
+  return c.json({ chat: rowFor(chat, me) })
 })
 
 type MemberRow = Person & { member_role: string }

@@ -49,6 +49,7 @@ const isUntold = (event: string, told: Record<string, unknown>): boolean =>
   // It tells of a group that its managers have changed, and of a top-up that was approved.
   (event === 'chat:updated' && !('description' in told)) ||
   (event === 'chat:removed' && told.reason === 'left') ||
+  (event === 'chat:read:self' && !told.message_id) ||
   (event === 'wallet:updated' && !told.amount)
 
 /** Fields of events that it doesn't read. */
