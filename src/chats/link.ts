@@ -4,6 +4,7 @@ import type { RealtimeLink } from './types'
 import { linkBack, linkBegun, linkLost } from './link-bar'
 import { giveUpLink, heardSince, linkAnswers, timeToSend, unwatchLink, watchAttempt, watchLink } from './link-watch'
 import { serverEvents } from './events'
+import { atOwnPace } from './events/pace'
 import { nobodyOnline } from './events/people'
 import { renderChatList } from './list'
 import { freshenChats, refreshChats } from './refresh'
@@ -68,13 +69,15 @@ export function connectSocket(): void {
     setTimeout(linkLost, UNSEEN_MS)
   })
   for (const [event, handle] of [...serverEvents, ...announcedAs('events').flatMap(events => Object.entries(events))])
-    link.on(event, async (payload: unknown) => {
-      try {
-        await handle(payload as never)
-      } catch (reason) {
-        console.error(`[link] ${event}`, reason)
-      }
-    })
+    link.on(event, (payload: unknown) =>
+      atOwnPace(event, payload, async () => {
+        try {
+          await handle(payload as never)
+        } catch (reason) {
+          console.error(`[link] ${event}`, reason)
+        }
+      }),
+    )
   tell('onLink', link)
   wireFocusPresence()
   once('presence of the page', followPage)

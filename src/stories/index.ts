@@ -31,6 +31,8 @@ const offered = {
   openStoryCreator: async (file?: File, options?: { everyone?: boolean }): Promise<void> => {
     ;(await stories.load()).steps.openStoryCreator(file, options)
   },
+  /** A story that somebody watches stands still until they go on. */
+  holdStory: (): void => room?.holdStory(),
 }
 type Offered = typeof offered
 declare module '../core/app' {
@@ -52,8 +54,6 @@ announce({
   },
   events: {
     'story:answer': async (answer: { story_id: number }) => (await stories.load()).hearAnswer(answer),
-    // Nobody hears a ring over a story's sound.
-    'call:incoming': () => room?.holdStory(),
   },
   // The chat that a notice leads to would open beneath it.
   onChat: () => {

@@ -64,6 +64,7 @@ function interrupt(): void {
   if (app._composer?.pickerOpen()) app._composer.closePicker()
   for (const recorder of [app.voiceRec, app.videoRec]) if (recorder.active) recorder.yield()
   app.stopOtherNotes()
+  app.holdStory()
   for (const film of $$<HTMLVideoElement>('#lightbox video, #mcOv video, .one-time video')) film.pause()
   leaveFullScreen()
 }
