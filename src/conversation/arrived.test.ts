@@ -7,7 +7,7 @@ import { ask, confirmedByList, heldOf, learned } from './history/device'
 import { openAll, showChat, showMessage, showOlder, tryAgainToOpen } from './history/view'
 import { markRead } from './read-receipts'
 import { differences } from './history/compare.fixture'
-import { forgetChatHistory } from './purge'
+import { forgetChatHistory, purgeMessages } from './purge'
 import { openTestChat, said } from './rows/rows.fixture'
 import { appendMsg } from './thread'
 import type { Message } from './types'
@@ -501,4 +501,22 @@ test('of a chat that is over not even an empty record stays on the device', asyn
   await forgetChatHistory(chatId(), { over: true })
   await vi.waitFor(async () => expect((await heldOf(chatId())).writing).toBe(false))
   expect(await offGet('msgs', chatId())).toBeNull()
+})
+
+test('a deleted photo leaves the device’s media, unless another chat shows it too', async () => {
+  const files = ['/uploads/own.jpg', '/uploads/both.jpg', '/uploads/other.jpg'].map(path => `${location.origin}${path}`)
+  const left = new Set(files)
+  vi.stubGlobal('caches', {
+    open: async () => ({
+      keys: async () => [...left].map(url => ({ url })),
+      delete: async ({ url }: { url: string }) => left.delete(url),
+    }),
+  })
+  const photo = (id: number, name: string): Message =>
+    inChat({ ...theirs(id), type: 'image', file_path: `/uploads/${name}` })
+  await learned(chatId(), { from: 0, to: 2003, list: [photo(2001, 'own.jpg'), photo(2002, 'both.jpg')] })
+  await learned(1, { from: 0, to: 2003, list: [{ ...photo(2003, 'both.jpg'), chat_id: 1 }] })
+  await purgeMessages(chatId(), [2001, 2002])
+  expect([...left]).toEqual(files.slice(1))
+  vi.unstubAllGlobals()
 })

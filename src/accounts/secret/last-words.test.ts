@@ -40,6 +40,8 @@ beforeEach(async () => {
       unsealed: { chat: { id: 5, type: 'private' }, words },
     })
   await outboxAdd({ chat_id: 5, cid: 'place' }, '35.7,51.4', 'location')
+  await outboxAdd({ chat_id: 5, cid: 'passed on', forward_of: 3 }, 'حرفِ دیگری', 'text')
+  await outboxAdd({ chat_id: 5, cid: 'vanishing', ttl: 60 }, 'رمز ۱۲۳۴ است', 'text')
   await outboxAdd({ chat_id: 6, cid: 'other' }, 'جای دیگر')
 })
 
@@ -61,7 +63,7 @@ test.each([
 test('on a full phone the words stay where they are, until there is room', async () => {
   full = true
   await leaveEnded(5, ended, 'by the other')
-  expect([drafts, (await outboxAll()).length]).toEqual([{ 2: 'خرید: نان', 5: 'نیمه‌کاره' }, 4])
+  expect([drafts, (await outboxAll()).length]).toEqual([{ 2: 'خرید: نان', 5: 'نیمه‌کاره' }, 6])
   full = false
   await leaveEnded(5, undefined, 'by the other')
   expect([drafts[2], $('.toast')!.textContent]).toEqual(['خرید: نان\nیک\nدو\nنیمه‌کاره', KEPT.slice(3)])
