@@ -5,7 +5,7 @@ import { removed, updated } from './events/chat-life'
 import { edited } from './events/messages'
 import { delivered, readElsewhere } from './events/receipts'
 import { changeLast, dropChat, dropFromRow, listChat, listMessage } from './known-chats'
-import { chatsKnown, refreshChats } from './refresh'
+import { chatsKnown, freshenChats, refreshChats } from './refresh'
 import { openedLast } from './sealed-previews'
 import { markChatRead } from './row-actions'
 import { showWaiting } from './waiting'
@@ -239,10 +239,10 @@ test('the official channel stands first; previews open here and stay sealed on t
 
 test('without a network the copy stands in, and says how old it is', async () => {
   answers = [list({ id: 1, type: 'private', unread: 2, last_message: { id: 8, type: 'text', text: 'a' } }), gone]
-  S.socket!.connected = false
   await refreshChats()
+  await vi.waitFor(() => expect(emit).toHaveBeenCalled())
+  emit.mockClear()
   Object.assign(S, { chats: [], chatsState: undefined })
-  S.socket!.connected = true
   await refreshChats()
   expect(shown()).toEqual([[1, 'a']])
   expect(S.chatsAt).toBeGreaterThan(0)
@@ -332,6 +332,16 @@ test.each([
     setTimeout(resolve, 20)
   })
   expect(emit.mock.calls).toEqual([['chat:read', { chat_id: 1, message_id: 20 }], ...(answersNow ? [] : [again])])
+})
+
+test('whoever looks at the list while the link is coming leaves it to that', async () => {
+  const once = (_: string, connect: () => void): void => {
+    S.socket!.connected = true
+    connect()
+  }
+  Object.assign(S.socket!, { connected: false, once })
+  await freshenChats()
+  expect(asked).toBe(0)
 })
 
 test('a list that was asked for before a break says nothing of what was missed in it', async () => {
