@@ -1,5 +1,5 @@
 // @vitest-environment node
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import type { Chat } from '../../src/chats/types'
 import type { Message } from '../../src/conversation/types'
 import { means } from '../../src/core/pure/server-words'
@@ -57,6 +57,18 @@ test("each role does what it may and no more; to a stranger the chat isn't there
   expect(await lines(owner, id)).toEqual(['create', 'add', 'add', 'title', 'remove'])
   expect((await owner.ask(`DELETE /chats/${id}/members/${owner.user.id}`)).status).toBe(403)
   expect((await member.ask(`DELETE /chats/${id}`)).status).toBe(403)
+})
+
+test('a private chat that has just begun is told to its owner’s other devices, once', async () => {
+  const opens = (): Promise<{ chat: Chat }> =>
+    stranger.ask<{ chat: Chat }>('POST /chats/private', { user_id: member.user.id })
+  const told = vi.fn()
+  stranger.link.on('chat:read:self', told)
+  const { chat } = await opens()
+  await vi.waitFor(() => expect(told.mock.calls).toEqual([[{ chat_id: chat.id }]]))
+  await opens()
+  await stranger.row(chat.id)
+  expect(told).toHaveBeenCalledOnce()
 })
 
 test('a link lets people in until it is revoked; whoever was taken out comes back through a manager only', async () => {

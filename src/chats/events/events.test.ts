@@ -207,6 +207,20 @@ test('reading on another device forgets the mentions that it has reached', () =>
   expect(mentionOf(3)).toBe(0)
 })
 
+test('a chat that has begun on another device of one’s own comes into the list, one that has begun here isn’t asked for', async () => {
+  vi.useFakeTimers()
+  const lists = vi.fn(async () => Response.json({ chats: [...S.chats, { id: 12, type: 'private', title: 'مینا' }] }))
+  vi.stubGlobal('fetch', lists)
+  server('chat:read:self', { chat_id: 11 })
+  S.chats = [...S.chats, { id: 11, type: 'private', title: 'علی' }]
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(lists).not.toHaveBeenCalled()
+  server('chat:read:self', { chat_id: 12 })
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(S.chats.map(({ id }) => id)).toContain(12)
+  vi.useRealTimers()
+})
+
 test('each who types counts for 3.5 seconds from the last word', () => {
   vi.useFakeTimers()
   const says = (user_id: number): unknown => server('typing', { chat_id: 3, user_id, name: 'x' })
