@@ -84,3 +84,25 @@ test('nothing is drawn anew under somebody who types or answers a question; it c
   await vi.advanceTimersByTimeAsync(2000)
   expect([reads, $<HTMLInputElement>('#find')!.value, document.activeElement!.id]).toEqual([2, 'سا', 'find'])
 })
+
+test('what happens while a list is still being read isn’t missing in it', async () => {
+  let answered = (_: number): void => undefined
+  let read = 0
+  void admLoad(
+    'فهرستِ کند',
+    () =>
+      ++read > 1
+        ? read
+        : new Promise<number>(resolve => {
+            answered = resolve
+          }),
+    (_, overlay) => {
+      overlay._follows = true
+    },
+  )
+  heard['admin:deed']!({ user_id: 7 })
+  await vi.advanceTimersByTimeAsync(20_000)
+  answered(1)
+  await vi.advanceTimersByTimeAsync(12_000)
+  expect(read).toBe(2)
+})

@@ -28,8 +28,12 @@ function lookSoon(): void {
   soon(look, Math.max(BURST_MS, readAt + BETWEEN_MS - performance.now()))
 }
 
+/** What happens meanwhile may be missing in what comes. */
+const isLoading = (overlay: KitOverlay | null): boolean => !!overlay && !!$('.adm-skel', overlay)
+
 async function look(): Promise<void> {
   const overlay = openSheet()
+  if (isLoading(overlay)) return lookSoon()
   // Coming back to a hidden page reads it.
   if (document.hidden || !overlay?._follows) return
   const idle = (): boolean => isIdle(overlay)
@@ -42,8 +46,9 @@ async function look(): Promise<void> {
 
 /** `news` are good to know and change no list; `user_id` is whom it is about. */
 function heard({ user_id, news }: { user_id?: number; news?: boolean } = {}): void {
-  const follows = openSheet()?._follows
-  if (follows === true ? !news : follows && follows === (user_id ?? follows)) lookSoon()
+  const overlay = openSheet()
+  const follows = overlay?._follows
+  if (isLoading(overlay) || (follows === true ? !news : follows && follows === (user_id ?? follows))) lookSoon()
 }
 
 function listen(link: RealtimeLink): void {
