@@ -158,7 +158,7 @@ test('an edit keeps the draft, is saved once, and stays open when the server ref
   type('تازه')
   tap('#sendBtn')
   tap('#sendBtn')
-  await vi.waitFor(() => expect($('#sendBtn')!.ariaBusy).toBeNull())
+  await vi.waitFor(() => expect($('#sendBtn')!.hasAttribute('aria-busy')).toBe(false))
   expect([vi.mocked(app.e2eeEditText).mock.calls, S.editMsg, field().value]).toEqual([
     [[reza, stored, 'تازه']],
     stored,

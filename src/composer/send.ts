@@ -92,10 +92,10 @@ async function saveEdit({ chat, field, button }: Composer, message: Message, tex
     return toast('متنِ پیام خالی است — برای حذف، از منوی پیام «حذف» را بزن')
   if (!same) {
     saving.add(id)
-    button.ariaBusy = 'true'
+    button.setAttribute('aria-busy', 'true')
     const saved = await app.e2eeEditText(chat, message, text).finally(() => {
       saving.delete(id)
-      button.ariaBusy = null
+      button.removeAttribute('aria-busy')
     })
     if (saved && rewritten(message).trim() === text) keepRewritten(message)
     // Refused, left, or written on meanwhile.

@@ -58,7 +58,7 @@ export function toggleSelect(id: number): void {
   }
   const row = rowOf(id)
   row?.classList.toggle('selected', chosen.has(id))
-  if (row?.ariaChecked) row.ariaChecked = String(chosen.has(id))
+  if (row?.hasAttribute('aria-checked')) row.setAttribute('aria-checked', String(chosen.has(id)))
   if (chosen.size) renderSelectBar()
   else exitSelect()
 }
@@ -85,8 +85,8 @@ function hold(id: number): void {
   if (!row) return
   held = id
   row.tabIndex = -1
-  row.role = 'checkbox'
-  row.ariaChecked = String(!!S.selected?.has(id))
+  row.setAttribute('role', 'checkbox')
+  row.setAttribute('aria-checked', String(!!S.selected?.has(id)))
   row.focus({ preventScroll: true })
 }
 

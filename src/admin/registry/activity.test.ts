@@ -36,6 +36,8 @@ afterEach(() => {
 })
 
 test('pages join, also within one day; a line says each fact once', async () => {
+  // As before Chrome 113 and iOS 17.
+  Object.defineProperty(URLSearchParams.prototype, 'size', { configurable: true, value: undefined })
   answer({
     next: 9,
     items: [

@@ -101,12 +101,12 @@ export function adminActivitySheet(user?: AnyUser, filter: Filter = { kind: '', 
 }
 
 const queryOf = ({ kind, words }: Filter, before?: number): string => {
-  const parts = new URLSearchParams({
+  const query = new URLSearchParams({
     ...(kind && { kind }),
     ...(words && { q: words }),
     ...(before && { before: String(before) }),
-  })
-  return parts.size ? `?${parts}` : ''
+  }).toString()
+  return query && `?${query}`
 }
 
 function show(panel: HTMLElement, filter: Filter, whose?: AnyUser): void {

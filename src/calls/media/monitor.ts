@@ -52,7 +52,7 @@ function restPicture(peer: CallPeer, { trip = 0 }: Reading): boolean {
 function showBars(bars: number): void {
   const signal = $('#callSignal')
   if (!signal) return
-  signal.ariaLabel = BARS[bars]!
+  signal.setAttribute('aria-label', BARS[bars]!)
   ;[...signal.children].forEach((bar, place) => bar.classList.toggle('lit', place < bars))
 }
 

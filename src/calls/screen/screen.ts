@@ -110,8 +110,9 @@ function renderCallUI(status: CallStatus): void {
     .filter(([, set]) => set)
     .map(([mark]) => mark)
     .join(' ')
-  screen.ariaLabel = screenLabel()
-  if (isNew && status === 'incoming') hear(outside.words(screen.ariaLabel))
+  const label = screenLabel()
+  screen.setAttribute('aria-label', label)
+  if (isNew && status === 'incoming') hear(outside.words(label))
   const focused = screen.contains(document.activeElement) && document.activeElement!.id
   const next = nodes(callMarkup())
   keepMedia(screen, next)

@@ -72,7 +72,7 @@ function showWindow({ stream }: CallPeer): void {
   $('#callBar')?.remove()
   const small = $('#callPip') ?? openWindow()
   const picture = $<HTMLVideoElement>('video', small)!
-  small.ariaLabel = `بازگشت به تماس با ${isGroupCall() ? callLabel() : nameOf(Call.peerInfo)}`
+  small.setAttribute('aria-label', `بازگشت به تماس با ${isGroupCall() ? callLabel() : nameOf(Call.peerInfo)}`)
   if (picture.srcObject !== stream) picture.srcObject = stream
   play(picture)
 }

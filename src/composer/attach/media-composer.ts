@@ -124,7 +124,7 @@ export function mediaComposer(file: File, chat: Chat): void {
       const badge = $('.badge', once)!
       badge.textContent = choice.badge
       badge.hidden = !choice.ttl
-      once.ariaPressed = String(!!choice.ttl)
+      once.setAttribute('aria-pressed', String(!!choice.ttl))
       toast(`🔥 ${choice.said}`)
     }
 
@@ -186,7 +186,7 @@ function photoStage(file: File, overlay: HTMLElement): Stage {
   const fit = (wanted: number): void => {
     aspect = wanted
     for (const button of $$('[data-aspect]', tools))
-      button.ariaPressed = String(Number(button.dataset.aspect) === aspect)
+      button.setAttribute('aria-pressed', String(Number(button.dataset.aspect) === aspect))
     frame.fit(aspect)
   }
   const editing = (on: boolean): void => {

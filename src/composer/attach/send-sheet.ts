@@ -158,7 +158,7 @@ function gifPreview(file: File, panel: HTMLElement): () => Promise<File> {
   for (const button of $$('[data-aspect]', panel))
     button.onclick = () => {
       aspect = Number(button.dataset.aspect)
-      for (const other of $$('[data-aspect]', panel)) other.ariaPressed = String(other === button)
+      for (const other of $$('[data-aspect]', panel)) other.setAttribute('aria-pressed', String(other === button))
       draw()
     }
   $('[data-turn]', panel)!.onclick = () => {

@@ -62,7 +62,7 @@ export function renderNav(): void {
   if (badge) {
     badge.hidden = !unread
     badge.textContent = unread ? faNum(unread) : ''
-    badge.ariaLabel = `${badge.textContent} خوانده‌نشده`
+    badge.setAttribute('aria-label', `${badge.textContent} خوانده‌نشده`)
   }
   dock.onclick = event => {
     const tab = (event.target as Element).closest<HTMLElement>('[data-tab]')?.dataset.tab

@@ -73,6 +73,13 @@ test("a film that has come behind a call doesn't begin to sound there", () => {
   call.remove()
 })
 
+test('a film that this device can’t play is offered for saving', () => {
+  openLoadedChat(photo(1, { type: 'video' }))
+  openGallery(1)
+  $('#lightbox video')!.dispatchEvent(new Event('error'))
+  expect($('.viewer-stage [data-save]')!.textContent).toContain('نمی‌تواند پخشش کند')
+})
+
 test("addresses outside the service's own places are never loaded", () => {
   openChatWith(photo(1, { file_path: 'https://tracker.example/a.png' }))
   openGallery(1)

@@ -153,7 +153,15 @@ export function showMedia(stage: HTMLElement, address: unknown, video = false): 
   media.onerror = () => {
     // The local copy may have made room for newer ones: then the file is fetched again.
     if (path !== local && app._plainMedia.get(path) !== local) again()
-    else showFailure(stage, again)
+    else if (!video) showFailure(stage, again)
+    // The whole file is here: older iPhones can't play what Android and Firefox have filmed, but another app on them may.
+    else
+      show(
+        stage,
+        html`
+          <button class="viewer-note" data-save>${I.dl} این دستگاه نمی‌تواند پخشش کند — ذخیره‌اش کن</button>
+        `,
+      )
   }
   if (!video) attachZoom(media)
 }

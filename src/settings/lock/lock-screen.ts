@@ -95,7 +95,7 @@ function holdBack(screen: HTMLElement, field: HTMLInputElement, account: number)
   const label = $('label', screen)!
   field.readOnly = true
   // A fixed name for the field: otherwise its label, which counts down now, would be read out each second.
-  field.ariaLabel = ASK
+  field.setAttribute('aria-label', ASK)
   const count = (): void => {
     const seconds = Math.ceil(waitLeft(account) / 1000)
     label.textContent = seconds
