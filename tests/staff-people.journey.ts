@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import type { S } from '../src/core/state'
 import { expect, test } from './helpers/journey'
-import { reader } from './helpers/people'
+import { buyPlan, reader } from './helpers/people'
 import type { OwnServer } from './helpers/server'
 import { installApp } from './helpers/worker'
 
@@ -80,4 +80,41 @@ test('a report put aside can be taken back; the server hears of it only after th
   await page.getByRole('button', { name: 'بستن' }).click()
   expect(told).toEqual([])
   await expect.poll(() => told, { timeout: 8000 }).toEqual(['{"action":"dismiss"}'])
+})
+
+test('two of the staff don’t give the same money twice, and end nothing that its owner has just paid for', async ({
+  page,
+  browser,
+  server,
+}) => {
+  const { page: customer, id } = await reader(browser, server)
+  const colleague = await (await browser.newContext({ baseURL: server.address })).newPage()
+  const primary = (one: Page): Promise<void> => one.locator('.adm-primary').click()
+  for (const one of [page, colleague]) {
+    await people(one)
+    await one.locator(`.adm-user[data-uid="${id}"]`).click()
+    await one.getByRole('button', { name: 'شارژ / کسر' }).click()
+    await one.getByLabel('مبلغ').fill('265000')
+  }
+  for (const one of [colleague, page]) {
+    await primary(one)
+    await yes(one, 'اضافه کن')
+    if (one === colleague) await customer.waitForFunction(() => vesk.S.me?.wallet_balance === 265_000)
+  }
+  await expect(page.getByRole('alertdialog')).toContainText('۲۶۵,۰۰۰ تومان اضافه شد')
+  await yes(page, 'انصراف')
+
+  const service = await buyPlan(customer)
+  await colleague.getByRole('tab', { name: /سرویس‌ها \(/ }).click()
+  await colleague.locator(`[data-svc="${service.id}"] [data-open]`).click()
+  const remove = colleague.getByRole('button', { name: 'حذفِ سرویس' })
+  await remove.waitFor()
+  const more = { mode: 'add', gb: 10, days: 7, order_key: `more-${service.id}` }
+  expect((await customer.request.post(`/api/services/${service.id}/renew`, { data: more })).ok()).toBe(true)
+  await remove.click()
+  await yes(colleague, 'حذفِ سرویس')
+  await expect(colleague.getByRole('alertdialog')).toContainText(/قبلاً: ۲۰ گیگ[^]*الان: ۳۰ گیگ/)
+  await yes(colleague, 'انصراف')
+  await expect(colleague.locator('.adm-svc-h')).toContainText('۳۰ گیگ')
+  expect(await (await customer.request.get('/api/services')).json()).toMatchObject({ services: [{ id: service.id }] })
 })

@@ -81,7 +81,10 @@ test('the keyboard moves to a message and chooses it', () => {
   press('ArrowUp')
   press(' ')
   expect(chosen()).toEqual([first!.id, third!.id])
-  expect([document.activeElement!.id, document.activeElement!.getAttribute('aria-checked')]).toEqual([`msg-${first!.id}`, 'true'])
+  expect([document.activeElement!.id, document.activeElement!.getAttribute('aria-checked')]).toEqual([
+    `msg-${first!.id}`,
+    'true',
+  ])
   expect(second!.id).not.toBe(first!.id)
 })
 

@@ -86,7 +86,7 @@ test('nothing is drawn anew under somebody who types or answers a question; it c
 })
 
 test('what happens while a list is still being read isn’t missing in it', async () => {
-  let answered = (_: number): void => undefined
+  let answered!: (read: number) => void
   let read = 0
   void admLoad(
     'فهرستِ کند',
