@@ -109,7 +109,7 @@ test('two of the staff don’t give the same money twice, and end nothing that i
   await colleague.locator(`[data-svc="${service.id}"] [data-open]`).click()
   const remove = colleague.getByRole('button', { name: 'حذفِ سرویس' })
   await remove.waitFor()
-  const more = { mode: 'add', gb: 10, days: 7, order_key: `more-${service.id}` }
+  const more = { mode: 'add', gb: 10, days: 7, order_key: `more-days-${service.id}` }
   expect((await customer.request.post(`/api/services/${service.id}/renew`, { data: more })).ok()).toBe(true)
   await remove.click()
   await yes(colleague, 'حذفِ سرویس')
