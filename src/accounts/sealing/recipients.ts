@@ -18,7 +18,8 @@ export async function findReaders(chat: SealedChat): Promise<Recipient[] | NoRea
   if (!S.me || !E2EE.supported()) return 'refused'
   if (chat.type === 'group') return groupReaders(chat.id, S.me.id)
   if (chat.type !== 'saved' && (chat.type !== 'private' || !chat.peer_id)) return 'refused'
-  const peer = chat.type === 'private' ? await reader(chat.peer_id!) : undefined
+  const hasPeer = chat.type === 'private' && chat.peer_id !== S.me.id
+  const peer = hasPeer ? await reader(chat.peer_id!) : undefined
   if (typeof peer === 'string') return peer
   const mine = await ownHalf(S.me.id)
   if (!mine) return 'unreached'

@@ -97,10 +97,10 @@ test('whichever key the server names as the user’s own, their words are sealed
     const { app } = await loadPage()
     const { E2EE } = await import('../keys/e2ee')
     if (kept) await E2EE.adoptPriv(identity.jwk, identity.pub, 7)
-    for (const chat of [{ id: 1, type: 'saved' } as Chat, peer, group]) {
+    for (const chat of [{ id: 1, type: 'saved' } as Chat, { ...peer, peer_id: 7 }, peer, group]) {
       const { body, keys } = (await app.e2eeSeal(chat, 'راز')) as SealedEnvelope
-      const own = keys.find(({ user_id }) => user_id === 7)!
-      expect([await E2EE.decrypt(body, own.payload), own.kid === identity.kid], chat.type).toEqual(['راز', kept])
+      for (const own of keys.filter(({ user_id }) => user_id === 7))
+        expect([await E2EE.decrypt(body, own.payload), own.kid === identity.kid], chat.type).toEqual(['راز', kept])
     }
   }
 })
