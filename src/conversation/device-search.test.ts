@@ -57,16 +57,18 @@ test('without the server what the device keeps is searched, once; the rest follo
   expect(ids(await deviceSearchPages(S.activeChat, 'کتاب', search))).toEqual([1])
 })
 
-test('it goes on until it finds something or its user ends it, and then from where it was', async () => {
+test('it goes on until it finds something, has loaded much or its user ends it, and then from where it was', async () => {
   S.activeChat = { ...S.activeChat!, id: 7 }
-  history = Array.from({ length: 700 }, (_, at) => said({ id: at + 1, chat_id: 7, text: at ? 'چیزی' : 'کتاب' }))
+  history = Array.from({ length: 1700 }, (_, at) => said({ id: at + 1, chat_id: 7, text: at ? 'چیزی' : 'کتاب' }))
   const search = newDeviceSearch()
   const ended = await deviceSearchPages(S.activeChat, 'کتاب', search, 1, () => {
     if (asked.length === 8) search.halted = true
   })
   expect([ended, search.seen.size, search.done]).toEqual([[], 450, false])
+  expect(await deviceSearchPages(S.activeChat, 'کتاب', search)).toEqual([])
+  expect([search.seen.size, search.halted]).toEqual([1450, true])
   expect(ids(await deviceSearchPages(S.activeChat, 'کتاب', search, 1))).toEqual([1])
-  expect([search.seen.size, asked.length]).toEqual([700, 14])
+  expect([search.seen.size, asked.length]).toEqual([1700, 34])
 })
 
 test('while the chat is still catching up the end that it lacks is searched too', async () => {

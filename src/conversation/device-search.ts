@@ -15,7 +15,7 @@ export interface DeviceSearchState {
   seen: Set<number>
   /** The history has no older page. */
   done: boolean
-  /** Ended before the history was: by its user, or for want of a network. The next call goes on from here. */
+  /** Ended before the history was: by its user, for want of a network, or because it has loaded much in vain. The next call goes on from here. */
   halted?: boolean
 }
 
@@ -23,7 +23,10 @@ export function newDeviceSearch(): DeviceSearchState {
   return { seen: new Set(), done: false }
 }
 
-/** Looks through what the device has, and has the server add to it: at least so many pages, and then until it finds something. Answers what it newly found. Each page is told. */
+/** Nobody pays for a whole history because of a misspelt word: whoever looks for it says whether to go on. */
+const MOST_PAGES = 20
+
+/** Looks through what the device has, and has the server add to it: at least so many pages, and then until it finds something or has loaded many. Answers what it newly found. Each page is told. */
 export async function deviceSearchPages(
   chat: Chat,
   query: string,
@@ -35,6 +38,7 @@ export async function deviceSearchPages(
   const wanted = normSearch(query)
   const found: Message[] = []
   for (let page = 0; ; page++) {
+    if (page === MOST_PAGES) state.halted = true
     const {
       live,
       thread: { list, whole },
