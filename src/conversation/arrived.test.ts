@@ -309,6 +309,17 @@ test('while the link tells everything nothing is asked for again', async () => {
   expect([asked, (await heldOf(chatId())).thread.whole]).toEqual([[], [[0, 8]]])
 })
 
+test('after a jump far up nothing is loaded of what was read long ago between there and the end', async () => {
+  server = Array.from({ length: 500 }, (_, at) => inChat(theirs(at + 1)))
+  S.activeChat!.last_read_message_id = 500
+  await ask(chatId())
+  await showChat(chatId())
+  await showMessage(100)
+  await catchUp()
+  expect(asked).toContain('around=100')
+  expect(asked.join()).not.toContain('after')
+})
+
 test('what the link has never told of comes into the open chat with the next list', async () => {
   server = [inChat(theirs(101))]
   await ask(chatId())

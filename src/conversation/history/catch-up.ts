@@ -11,7 +11,7 @@ import { S } from '../../core/state'
 
 const FIRST_RETRY_MS = 500
 const LAST_RETRY_MS = 15_000
-/** So many pages of a gap come by themselves; scrolling fetches the rest. */
+/** So many pages of what is unread come by themselves; scrolling fetches the rest, and what lies below a jump far up. */
 const BRIDGE_PAGES = 6
 
 let run = 0
@@ -39,7 +39,8 @@ export async function catchUp({ anew = false } = {}): Promise<boolean> {
     // What has just come may still be on its way to the screen.
     await redraw()
     const reading = topOnScreen()
-    const gap = gapsShown().find(([above, below]) => above && below >= reading)
+    const read = chat.last_read_message_id ?? 0
+    const gap = gapsShown().find(([above, below]) => above && above >= read && below >= reading)
     if (!gap) break
     if (!(await tryUntilDone(() => ask(chat.id, { after: gap[0] }), over))) return false
   }

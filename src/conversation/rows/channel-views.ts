@@ -1,4 +1,5 @@
 // How many people have seen a channel's posts, kept fresh while the channel is open.
+import { onScreen } from '../place'
 import { $ } from '../../core/dom'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
@@ -13,14 +14,15 @@ declare module '../../core/state' {
   }
 }
 
-/** Asks again and again until another chat is open. */
-export function channelViewsTick(chatId: number): void {
+/** Asks again and again until another chat is open, but not while the same posts as before lie there. */
+export function channelViewsTick(chatId: number, before = ''): void {
   clearTimeout(S._viewsT)
   S._viewsT = setTimeout(async () => {
     const still = (): boolean => S.activeChat?.id === chatId && S.activeChat.type === 'channel'
     if (!still()) return
-    if (!document.hidden) await readViews(chatId)
-    if (still()) channelViewsTick(chatId)
+    const posts = document.hidden ? before : onScreen().join()
+    if (posts !== before) await readViews(chatId)
+    if (still()) channelViewsTick(chatId, posts)
   }, EVERY_MS)
 }
 

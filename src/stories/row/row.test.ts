@@ -45,7 +45,11 @@ test('while the row is in sight a new story comes and one that is over goes, wit
   await steps.loadStoriesBar()
   expect(people()).toEqual(['2'])
   groups = [of(2, day - 90), of(3, day - 150, 5)]
+  document.body.style.visibility = 'hidden'
   await vi.advanceTimersByTimeAsync(61_000)
+  expect(people(), 'behind a chat nothing is read').toEqual(['2'])
+  document.body.style.visibility = ''
+  await vi.advanceTimersByTimeAsync(5000)
   expect(people()).toEqual(['2', '3'])
   groups = null
   await vi.advanceTimersByTimeAsync(61_000)

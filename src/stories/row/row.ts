@@ -19,12 +19,18 @@ import './row.css'
 const REST_MS = 60_000
 /** On a thin line the rest is this many times as long as the reading. */
 const REST = 9
+/** So soon it is seen that the row, out of sight when its time had come, is in sight again. */
+const LOOK_MS = 5000
 let next: ReturnType<typeof setTimeout> | undefined
 
 function readAgain(): void {
+  const row = $('#storiesBar')
   if (document.hidden) document.addEventListener('visibilitychange', readAgain, { once: true })
   // A section that is opened draws its row itself.
-  else if ($('#storiesBar')) void loadStoriesBar()
+  else if (!row) return
+  // An open chat covers it.
+  else if (getComputedStyle(row).visibility === 'hidden') next = setTimeout(readAgain, LOOK_MS)
+  else void loadStoriesBar()
 }
 
 let reading = 0
