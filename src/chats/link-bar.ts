@@ -1,8 +1,6 @@
 // The link is down: it is said, and meanwhile another way to the server is looked for.
 import { connBarHeld, sayLink, STAYS_MS, UNSEEN_MS } from '../core/frame/bars'
-import { findOther, offerAddress } from '../core/frame/other-address'
-import { syncInhousePush } from '../core/frame/push'
-import { API_ORIGIN, pickApiOrigin } from '../core/net/origins'
+import { findOther, offerAddress, takeOther } from '../core/frame/other-address'
 import { NATIVE } from '../core/shell'
 import { S, signedIn } from '../core/state'
 
@@ -64,10 +62,7 @@ async function findWay(): Promise<void> {
   const over = (): boolean => S.socket !== link || !!link?.connected
   if (!link || over() || connBarHeld()) return
   if (NATIVE) {
-    const before = API_ORIGIN
-    await pickApiOrigin()
-    // While the app is closed, the shell fetches notices by itself: it has to learn the new address.
-    if (API_ORIGIN !== before) syncInhousePush()
+    await takeOther()
     if (over()) return
   } else {
     const found = await findOther()

@@ -16,6 +16,7 @@ import './frame.css'
 import { setupKeyboardInset } from './keyboard'
 import { keepInvite } from './links'
 import { startGates } from './notif-gate'
+import './other-address'
 import { askServer, correctLater, forgetSignedOut, takeSettings, withoutEndedLogin } from './server-settings'
 import { startApp } from './start'
 

@@ -9,12 +9,10 @@ import { leaveEndedSession, LOGOUT_PENDING, sessionBegan } from '../net/ended-se
 import { pickApiOrigin, rememberOrigins } from '../net/origins'
 import { netFail, onNet } from '../net/status'
 import { once } from '../once'
-import { NATIVE } from '../shell'
 import { GUEST_ME, S, signedIn } from '../state'
 import { repaintWallet } from '../ui/balance'
 import { halfDone } from './background-worker'
 import { renderNav } from './dock'
-import { findOther, offerAddress } from './other-address'
 import { sectionMaintained } from './sections'
 
 const LOGOUT_MS = 4000
@@ -76,12 +74,9 @@ async function correct(answer: Promise<AppConfig>): Promise<void> {
   const asked = S.me!.id
   try {
     await takeLate(await answer, asked)
-    if (!signedIn()) offerAddress('')
   } catch (reason) {
     if (!(reason instanceof ApiError)) console.error('[settings]', reason)
     setTimeout(readAgain, AGAIN_MS)
-    // A guest has no link whose loss would have it looked for.
-    if (!NATIVE && !signedIn()) void findOther().then(found => offerAddress(S.bootOffline ? found : ''))
   } finally {
     reading = false
   }

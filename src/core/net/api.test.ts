@@ -108,11 +108,8 @@ test("the server is found at another address: what is read comes from there at o
   setApiOrigin('')
   await vi.runAllTimersAsync()
   expect(await change).toMatchObject({ timeout: true })
-  expect(server.mock.calls.map(([address]) => address)).toEqual([
-    '/api/chats',
-    '/api/orders',
-    'https://open.example/api/chats',
-  ])
+  const asked = server.mock.calls.map(([address]) => address).filter(address => !address.endsWith('/config'))
+  expect(asked).toEqual(['/api/chats', '/api/orders', 'https://open.example/api/chats'])
 })
 
 test('a long answer over a thin line takes the time it needs; one that stops coming is given up', async () => {

@@ -8,8 +8,8 @@ import { signedIn } from '../state'
 import { showMaintenance } from '../ui/maintenance'
 import { awaited } from './awaited'
 import { leaveEndedSession } from './ended-session'
-import { API_ORIGIN, authToken, pickApiOrigin, srv } from './origins'
-import { netFail, netOk } from './status'
+import { API_ORIGIN, authToken, srv } from './origins'
+import { netFail, netOk, netSilent } from './status'
 import { THIN_LINE } from './thin-line'
 
 const SAY = {
@@ -26,6 +26,8 @@ const SAY = {
 }
 
 const WAIT_MS = 15_000
+/** After this silence another address is looked for, while there is still time to ask there. */
+const SILENT_MS = 5000
 /** Behind these the server works on an outside panel before it answers. */
 const SLOW_WAIT_MS = 75_000
 const SLOW_PATHS = new RegExp(
@@ -100,7 +102,7 @@ export async function api<T = unknown>(path: string, options: ApiOptions = {}): 
 
   const words = asJson ? JSON.stringify(body) : body
   /** What a thin line needs for the request itself. */
-  const leaving = typeof words === 'string' ? words.length / THIN_LINE : 0
+  const toSend = typeof words === 'string' ? words.length / THIN_LINE : 0
   const slow = SLOW_PATHS.test(path)
   const isRead = method === 'GET'
   const sent = !isRead && navigator.onLine
@@ -108,12 +110,14 @@ export async function api<T = unknown>(path: string, options: ApiOptions = {}): 
   let limit: ReturnType<typeof setTimeout> | undefined
   const moved = (): void => {
     clearTimeout(limit)
-    limit = setTimeout(() => wait.abort(), (options.timeout ?? (slow ? SLOW_WAIT_MS : WAIT_MS)) + leaving)
+    limit = setTimeout(() => wait.abort(), (options.timeout ?? (slow ? SLOW_WAIT_MS : WAIT_MS)) + toSend)
   }
   moved()
   const address = API_ORIGIN
   const leave = (): void => wait.abort()
-  if (isRead) awaited.reads.add(leave)
+  const leaving = isRead ? awaited.reads : awaited.writes
+  leaving.add(leave)
+  const silence = setTimeout(netSilent, SILENT_MS + toSend)
   awaited.answers++
   try {
     // Otherwise the browser holds a second request for the same thing until a hanging first one ends.
@@ -124,7 +128,8 @@ export async function api<T = unknown>(path: string, options: ApiOptions = {}): 
       body: words,
       signal: wait.signal,
     }).catch(() => undefined)
-    awaited.reads.delete(leave)
+    clearTimeout(silence)
+    leaving.delete(leave)
     if (!answer && isRead && address !== API_ORIGIN) return await api(path, options)
     // The server speaks JSON: a filter's or a captive network's page means that nobody got through.
     if (!answer || (answer.status < 404 && isPage(answer))) throw noAnswer(wait.signal.aborted, slow, sent)
@@ -158,8 +163,7 @@ async function read(answer: Response, moved: () => void): Promise<unknown> {
 }
 
 function noAnswer(late: boolean, slow: boolean, sent: boolean): ApiError {
-  // Only the realtime link looks for another address, and a guest has none.
-  if (NATIVE && !signedIn()) void pickApiOrigin()
+  netSilent()
   if (late) return new ApiError(slow ? SAY.latePurchase : SAY.late, { timeout: true, offline: false })
   netFail()
   return new ApiError(SAY.unreached, { offline: true, sent, timeout: false })

@@ -3,4 +3,6 @@ export const awaited = {
   answers: 0,
   /** Leaves an address that hasn't answered yet, for each read. */
   reads: new Set<() => void>(),
+  /** The same for what changes something. It may have been done there, so nobody does it again by itself. */
+  writes: new Set<() => void>(),
 }

@@ -6,6 +6,7 @@ vi.hoisted(() => {
 })
 
 import { deviceMemory } from '../device'
+import '../frame/other-address'
 import { readKeyStore } from '../pure/db'
 import { S } from '../state'
 import { api } from './api'
@@ -160,6 +161,37 @@ test('a guest whose address was blocked meanwhile gets through by another one at
   await vi.waitFor(() => expect(API_ORIGIN).toBe('https://two.example'))
   await api('/login', { method: 'POST' })
   S.guest = false
+})
+
+test.each([
+  ['no longer answers', false],
+  ['still answers', true],
+])('what changes something leaves an address that %s: %s', async (_, alive) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  server.mockImplementation((address, options) =>
+    options?.method === 'HEAD' && alive ? Promise.resolve(Response.json({})) : never(address, options),
+  )
+  const ended = vi.fn()
+  const order = api('/orders', { method: 'POST' }).catch(ended)
+  setApiOrigin('https://two.example')
+  await vi.advanceTimersByTimeAsync(7000)
+  expect(ended).toHaveBeenCalledTimes(alive ? 0 : 1)
+  await vi.advanceTimersByTimeAsync(75_000)
+  await order
+  expect(server.mock.calls.filter(([address]) => address.endsWith('/orders'))).toHaveLength(1)
+  server.mockClear()
+})
+
+test('with a living link too, a request without an answer is asked for again where the server answers', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  Object.assign(S, { me: { id: 1 }, guest: false, socket: { connected: true } })
+  server.mockImplementation((address, options) =>
+    address.startsWith('https://two') ? Promise.resolve(Response.json({ here: true })) : never(address, options),
+  )
+  const wallet = api('/wallet')
+  await vi.advanceTimersByTimeAsync(14_000)
+  expect(await wallet).toEqual({ here: true })
+  S.socket = null
 })
 
 test('a full phone stays signed in as long as the app runs, and never as the account before', () => {

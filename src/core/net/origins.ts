@@ -54,20 +54,31 @@ export let API_ORIGIN: string = lastToAnswer()
 /** What was asked where nothing gets through is asked again here. */
 export function setApiOrigin(origin: string): void {
   if (origin === API_ORIGIN) return
+  const before = API_ORIGIN
+  const begun = [...awaited.writes]
   API_ORIGIN = origin
   for (const leave of awaited.reads) leave()
+  // The other one may only have been quicker: an order takes its time, and goes on where somebody answers.
+  if (begun.length)
+    void answers(before).then(yes => {
+      if (!yes) for (const leave of begun) if (awaited.writes.has(leave)) leave()
+    })
 }
 
 const isServer = (answer: Response): boolean => answer.ok && !isPage(answer)
 
-/** Takes the first candidate that answers; when none does, as in an outage, the one that did before it. */
-export async function pickApiOrigin(): Promise<void> {
-  if (!NATIVE) return setApiOrigin('')
+/** Takes the first candidate that answers; when none does, as in an outage, the one that did before it, and the answer is false. */
+export async function pickApiOrigin(): Promise<boolean> {
+  if (!NATIVE) {
+    setApiOrigin('')
+    return true
+  }
   API_ORIGINS.push(...altOrigins().filter(origin => !API_ORIGINS.includes(origin)))
   const answered = await firstToAnswer(API_ORIGINS, {}, isServer)
   if (answered) deviceMemory.set(ANSWERED, answered)
   setApiOrigin(answered ?? lastToAnswer())
   mirrorNativeToSW()
+  return !!answered
 }
 
 /** Another address of the server that this network lets through, or empty text. */
@@ -78,9 +89,9 @@ export async function reachableAltOrigin(): Promise<string> {
   return (await firstToAnswer(origins, { mode: 'no-cors', credentials: 'omit', cache: 'no-store' }, () => true)) ?? ''
 }
 
-/** Whether the server answers at the page's own address: neither a filter nor a gateway in its place. */
-export async function ownAddressAnswers(): Promise<boolean> {
-  return (await firstToAnswer([''], { method: 'HEAD', cache: 'no-store' }, isServer)) !== undefined
+/** Whether the server answers there: neither a filter nor a gateway in its place. */
+export async function answers(origin: string): Promise<boolean> {
+  return (await firstToAnswer([origin], { method: 'HEAD', cache: 'no-store' }, isServer)) !== undefined
 }
 
 async function firstToAnswer(

@@ -28,6 +28,17 @@ export function netFail(): void {
   if (++failures === 1) tell()
 }
 
+let look = (): void => {
+  /* nobody looks yet */
+}
+/** Who looks for another address hears of each request that stays without an answer. */
+export function onSilence(listener: () => void): void {
+  look = listener
+}
+export function netSilent(): void {
+  look()
+}
+
 /** Asked first by whatever sets something up on the server: true, with a notice, while there is no network. One lost request isn't that. */
 export function needNet(what?: string): boolean {
   if (!isOffline() || (navigator.onLine && S.socket?.connected)) return false
