@@ -25,7 +25,7 @@ export async function intoNotes(chatId: number): Promise<string> {
   for (const { cid } of queued) await outboxDrop(cid)
   return [
     words && 'متنِ نفرستاده‌ات در «پیام‌های ذخیره‌شده» است',
-    queued.some(item => !isWords(item)) && 'چیزی که آنجا منتظرِ ارسال بود فرستاده نشد',
+    queued.some(item => !isWords(item)) && 'چیزی که منتظرِ ارسال بود فرستاده نشد: گفتگویش دیگر نیست',
   ]
     .filter(Boolean)
     .join(' — ')

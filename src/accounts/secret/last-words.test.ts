@@ -12,7 +12,7 @@ import { play } from '../../../tests/helpers/others'
 
 const ended = { id: 5, state: 'ready', ttl: 0, elsewhere: false, peer: { display_name: 'رضا' } }
 const notes = { id: 2, type: 'saved' } as Chat
-const KEPT = ' — متنِ نفرستاده‌ات در «پیام‌های ذخیره‌شده» است — چیزی که آنجا منتظرِ ارسال بود فرستاده نشد'
+const KEPT = ' — متنِ نفرستاده‌ات در «پیام‌های ذخیره‌شده» است — چیزی که منتظرِ ارسال بود فرستاده نشد: گفتگویش دیگر نیست'
 const sent = vi.fn()
 /** By chat. */
 let drafts: Record<string, string>
