@@ -128,7 +128,7 @@ test('two people see the same signs and read each other; neither the server nor 
   await write(second, 'گوشیِ تازه')
   await expect(row(ben.page, 'گوشیِ تازه')).toBeVisible()
   // They had compared the signs.
-  await ben.page.locator('.relog-strip', { hasText: 'کلیدِ تازه' }).getByRole('button').click()
+  await ben.page.locator('.relog-strip', { hasText: 'هنوز مقایسه نشده' }).getByRole('button').click()
   await expect(ben.page.locator('.signs')).toBeVisible()
   await expect(ben.page.locator('.relog-strip')).toHaveCount(0)
 })
