@@ -30,7 +30,7 @@ interface Owned {
 
 /** Typed words and their photos live on the device, with the account's other copies, until they are sent. */
 function keepDraft(form: HTMLFormElement, key: string, draft: Draft | undefined, photos: readonly string[]): void {
-  const fields = ['subject', 'body'] as const
+  const fields = ['subject', 'service_id', 'body'] as const
   for (const name of fields) {
     const field = form.elements.namedItem(name) as HTMLInputElement | null
     if (field && !field.value) field.value = draft?.[name] ?? ''
@@ -105,7 +105,7 @@ function serviceChoice(services: readonly Owned[]): Markup {
     <label class="field">
       <span class="field-label">مربوط به کدام سرویس؟</span>
       <span class="field-box">
-        <select name="service">
+        <select name="service_id">
           <option value="">— عمومی (هیچ‌کدام) —</option>
           ${services.map(
             ({ id, note, email, service_type, gb }) => html`
@@ -186,7 +186,7 @@ export async function newTicketSheet(redraw?: () => unknown, subject = ''): Prom
         images => {
           const subject = valueOf(panel, 'subject').trim()
           return subject
-            ? { subject, body: valueOf(panel, 'body'), service_id: valueOf(panel, 'service'), images: [...images] }
+            ? { subject, body: valueOf(panel, 'body'), service_id: valueOf(panel, 'service_id'), images: [...images] }
             : 'موضوع را بنویس'
         },
         id => {

@@ -15,21 +15,23 @@ async function started(): Promise<typeof import('./waiting-tickets') & typeof im
   return { ...(await import('./waiting-tickets')), ...(await import('./ticket-forms')) }
 }
 
-test('a photo stays with the half-written question when its form is left', async () => {
+test('a photo and the service that it is about stay with the half-written question when its form is left', async () => {
   const { newTicketSheet } = await started()
   const { app } = await import('../../core/app')
-  api.mockResolvedValue({ services: [] })
+  api.mockResolvedValue({ services: [1, 2].map(id => ({ id, status: 'active', email: `no${id}` })) })
   play(app, {
     pickFile: (_, picked) => picked(new File([], 'a.jpg')),
     uploadWithProgress: async () => ({ file_path: '/uploads/a.jpg' }) as UploadedFile,
   })
   await newTicketSheet()
+  $<HTMLSelectElement>('select')!.value = '2'
   $('[data-add-photo]')!.click()
   await vi.waitFor(() => expect($('.preview')).not.toBeNull())
   const form = $('.sheet')!
   await newTicketSheet()
   expect($('.sheet')).not.toBe(form)
   expect($('.preview img')!.getAttribute('src')).toBe('/uploads/a.jpg')
+  expect($<HTMLSelectElement>('select')!.value).toBe('2')
   $('[data-drop]')!.click()
 })
 
