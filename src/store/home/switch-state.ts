@@ -22,6 +22,8 @@ const blank = {
   copiedAt: 0,
   /** A link is on its way to the clipboard, or a test account is being made: in words, for who has no service yet. */
   fetching: '',
+  /** Somebody has signed up for a free test, and the line died before it could be asked for. */
+  isPromised: false,
 }
 
 /** Outlives the screen: the home opens with what was last known. */

@@ -583,6 +583,26 @@ test('a test account whose answer got lost is connected all the same', async () 
   )
 })
 
+test('the line dies over a sign-up: the promised test account is made once it is back', async () => {
+  const { connect } = engine()
+  app.authSheet = (_, signedIn) => {
+    S.guest = false
+    signedIn!()
+  }
+  S.guest = true
+  await home()
+  $('.globe')!.click()
+  await vi.waitFor(() => expect($('.under-globe')!.textContent).toContain('بارگذاری نشد'))
+  Object.assign(answers, {
+    '/test-account': { can_claim: true },
+    '/test-account/claim': { service_id: 3, links: ['vless://a'] },
+    '/services/3': { live: live() },
+    '/services': { services: [service(3, { is_test: true })] },
+  })
+  await HOME.refresh()
+  await vi.waitFor(() => expect(connect).toHaveBeenCalledOnce())
+})
+
 test('a newcomer isn’t told to buy while it is still open whether there is a test account', async () => {
   let refuse!: (answer: object) => void
   app.authSheet = (_, signedIn) => {

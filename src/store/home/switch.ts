@@ -219,6 +219,10 @@ async function refresh(): Promise<void> {
       if (id && id !== measured) void loadCard()
       measured = id
       if (!stale) void keepLinks(held.services!.filter(one => one.id !== measured))
+      if (!stale && held.isPromised) {
+        held.isPromised = false
+        void shop.task('connectNewcomer')(refresh, repaint)
+      }
       // It was meant to connect, and waits for the server where an old copy knows of nothing that works.
       if (!tappedEarly || situation().state !== 'idle') return
       tappedEarly = false
