@@ -25,6 +25,7 @@ import { listenToWorker } from './core/frame/destinations'
 import { markStandalone } from './core/frame/platform'
 import { loadInTurn } from './core/late'
 import { wireMediaAddresses } from './core/net/media-address'
+import { refuseHugePictures } from './core/ui/picture-size'
 import { NATIVE } from './core/shell'
 import { mountIcons } from './core/ui/sprite'
 
@@ -46,6 +47,7 @@ markStandalone()
 listenToWorker()
 mountIcons()
 wireMediaAddresses()
+refuseHugePictures()
 // English has to be there before anything is drawn, unless the line holds it back: then it comes over the Persian.
 const language = IS_EN
   ? Promise.race([

@@ -107,7 +107,7 @@ test('with the keyboard: arrows leaf, Escape closes one layer and gives the plac
   await expect(ann.page.locator('.viewer-count')).toHaveText('۲ / ۲')
   const saved = ann.page.waitForEvent('download')
   await ann.page.getByRole('button', { name: 'ذخیره' }).click()
-  expect((await saved).suggestedFilename()).toBe('b.jpg')
+  expect((await saved).suggestedFilename()).toBe('photo.jpg')
   await ann.page.keyboard.press('Escape')
   await expect(ann.page.locator('#lightbox')).toHaveCount(0)
   await expect(second).toBeFocused()
@@ -155,4 +155,73 @@ test('a document comes whole, under its own name', async ({ browser, server }) =
   expect(file.suggestedFilename()).toBe('گزارش.pdf')
   expect((await readFile(await file.path())).equals(Buffer.alloc(3_000_000, 7))).toBe(true)
   await expect(ann.page.locator('[data-file]')).toContainText('PDF')
+})
+
+test('a picture of 35 bytes that would take a phone’s memory is never drawn, whichever way it comes', async ({
+  browser,
+  server,
+}) => {
+  const { page } = await reader(browser, server)
+  const slowest = await page.evaluate(async () => {
+    const side = [128, 62, 128, 62]
+    const bytes = [
+      71,
+      73,
+      70,
+      56,
+      57,
+      97,
+      ...side,
+      128,
+      0,
+      0,
+      0,
+      0,
+      0,
+      255,
+      255,
+      255,
+      44,
+      0,
+      0,
+      0,
+      0,
+      ...side,
+      0,
+      2,
+      2,
+      68,
+      1,
+      0,
+      59,
+    ]
+    const blob = new Blob([new Uint8Array(bytes)], { type: 'image/gif' })
+    const small = document.createElement('canvas')
+    const addresses = [URL.createObjectURL(blob), `data:image/gif;base64,${btoa(String.fromCharCode(...bytes))}`]
+    for (const src of addresses) {
+      const unseen = Object.assign(new Image(), { src })
+      if (
+        await unseen.decode().then(
+          () => true,
+          () => false,
+        )
+      )
+        throw new Error('decoded')
+    }
+    let failed = 0
+    for (const src of [...addresses, small.toDataURL(), '/icons/icon-192.png']) {
+      const picture = Object.assign(new Image(), { src, className: 'tried', width: 99, height: 99 })
+      picture.addEventListener('error', () => failed++)
+      document.body.prepend(picture)
+    }
+    let slowest = 0
+    for (let last = performance.now(), end = last + 3000; last < end;) {
+      await new Promise(requestAnimationFrame)
+      slowest = Math.max(slowest, performance.now() - last)
+      last = performance.now()
+    }
+    return failed === 3 ? slowest : `${failed} failed`
+  })
+  expect(slowest).toBeLessThan(2000)
+  await expect(page.locator('.tried').first()).toBeVisible()
 })

@@ -94,3 +94,36 @@ test('a large file goes on where it was cut, and is not sent again when only the
     (await ask('POST /upload/chunk?id=abcdefgh87654321&index=5', { as: person, body: bytes.slice(0, 9) })).body.error,
   ).toContain('۱۰ مگابایت')
 })
+
+test('a picture of a few bytes that claims more than a phone can hold is refused', async () => {
+  const as = await newcomer('giant')
+  const gif = (width: number): Uint8Array<ArrayBuffer> => {
+    const side = [width & 255, width >> 8]
+    return Uint8Array.of(
+      ...Buffer.from('GIF89a'),
+      1,
+      0,
+      1,
+      0,
+      0,
+      0,
+      0,
+      0x2c,
+      0,
+      0,
+      0,
+      0,
+      ...side,
+      ...side,
+      0,
+      2,
+      0,
+      0x3b,
+    )
+  }
+  for (const [width, status] of [
+    [1600, 200],
+    [16_000, 413],
+  ] as const)
+    expect((await ask('POST /upload', { as, body: form('x.jpg', gif(width)) })).status).toBe(status)
+})

@@ -11,6 +11,7 @@ import { bodyOf, formOf, matching, text, whole } from './checks'
 import { later, seconds } from './clock'
 import { here } from './here'
 import { loginOf, sessionOf } from '../accounts/sessions'
+import { refuseHuge } from './picture-size'
 import { amount } from './settings'
 import { onLoad, table, tableRecords, whenSaved } from './state'
 
@@ -60,8 +61,12 @@ function newAddress(name: string): string {
   return randomBytes(18).toString('base64url') + (/^\.[a-z0-9]{1,8}$/.exec(extname(name).toLowerCase())?.[0] ?? '')
 }
 
+/** No camera writes more before a picture's sides. */
+const FIRST = 4 * 2 ** 20
+
 export async function storeFile(owner: number, file: File, upload?: string): Promise<UploadedFile> {
   refuseTooBig(file.size)
+  refuseHuge(Buffer.from(await file.slice(0, FIRST).arrayBuffer()))
   const name = plainName(file.name)
   const address = newAddress(name)
   await mkdir(folder(), { recursive: true })
@@ -216,6 +221,7 @@ async function putTogether(owner: number, upload: string, total: number, name: s
       const bytes = await readFile(join(partsOf(upload), String(part)))
       size += bytes.length
       refuseTooBig(size)
+      if (!part) refuseHuge(bytes)
       await file.writeFile(bytes)
     }
     await file.sync()

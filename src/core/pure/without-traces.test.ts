@@ -47,7 +47,7 @@ test('pictures and films lose their names, whatever they are called; documents a
   expect(sent.map(({ name }) => name)).toEqual(['photo.jpg', 'video.mov', 'Aref.m4a', 'Sara.pdf'])
   expect(await textOf(sent[3]!)).toBe('%PDF Sara')
 
-  form.append('files', new File(['II*'], 'scan.tif', { type: 'image/tiff' }))
+  form.append('files', new File(['OggS'], 'film.ogv', { type: 'video/ogg' }))
   await expect(formWithoutTraces(form)).rejects.toThrow(TELLS_MORE)
 })
 

@@ -7,7 +7,7 @@ export const TELLS_MORE = 'جا و زمانِ گرفته شدنِ این فای�
 
 /**
  * The one way out for what somebody has picked or recorded. Pictures and films lose their names too, for phones write people's into them.
- * Documents stay as they are. Null for a picture or film of which nobody knows what it tells.
+ * Documents stay as they are, and photos of other formats were drawn anew before. Null for a film of which nobody knows what it tells.
  */
 export async function withoutTraces(file: File): Promise<File | null> {
   const ending = /\.([a-z0-9]{1,5})$/i.exec(file.name)?.[1]?.toLowerCase() ?? ''
@@ -15,7 +15,7 @@ export async function withoutTraces(file: File): Promise<File | null> {
   const slices = new Slices(file)
   const begins = letters(await slices.read(0, 16), 0, 16)
   const known = CONTAINERS.find(([sign]) => sign.test(begins))
-  if (!known) return /^(image\/(?!svg)|video\/)/.test(type) ? null : file
+  if (!known) return type.startsWith('video/') ? null : file
   const [, kind, changesOf] = known
   const isSound = type.startsWith('audio/')
   const changes = await changesOf(slices, isSound)

@@ -63,7 +63,7 @@ export function wireTicketAttach(form: HTMLElement): Photos {
   const bring = async (file: File): Promise<void> => {
     coming = true
     try {
-      const { file_path } = await app.uploadWithProgress(file)
+      const { file_path } = await app.uploadWithProgress(await app.downscaleImage(file))
       paths.push(file_path)
       changed()
     } catch (reason) {

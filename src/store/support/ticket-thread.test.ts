@@ -106,6 +106,7 @@ test('photos chosen for a reply are there when its sheet is opened again', async
   )
   await snapPut('tk/8', { ticket: { subject: 'پرداخت', status: 'open' }, messages: [{ body: 'نرسید', created_at: 1 }] })
   play(app, { pickFile: (_: string, take: (file: File) => void) => take(new File(['jpg'], 'a.jpg')) })
+  app.downscaleImage = async photo => photo
   app.uploadWithProgress = async () => ({ file_path: '/uploads/a.jpg', file_name: '', file_size: 3 })
   closeSheet()
   void ticketThreadSheet(8)

@@ -21,6 +21,7 @@ test('a photo and the service that it is about stay with the half-written questi
   api.mockResolvedValue({ services: [1, 2].map(id => ({ id, status: 'active', email: `no${id}` })) })
   play(app, {
     pickFile: (_, picked) => picked(new File([], 'a.jpg')),
+    downscaleImage: async photo => photo,
     uploadWithProgress: async () => ({ file_path: '/uploads/a.jpg' }) as UploadedFile,
   })
   await newTicketSheet()

@@ -18,6 +18,7 @@ import { element, fill, html, type Markup } from '../../core/markup'
 import { haptic } from '../../core/shell'
 import { S } from '../../core/state'
 import { avatarHtml } from '../../core/ui/avatar'
+import { dropUrl, urlOf } from '../../core/ui/file-address'
 import { holdFocus } from '../../core/ui/layer'
 import { uiConfirm } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
@@ -44,7 +45,7 @@ function openStoryCreator(file?: File, { everyone = false }: { everyone?: boolea
   if (ground === 'video' && file!.size > STORY_MAX)
     return toast(`ویدیو بیش از ۱۵۰ مگابایت است (${fmtSize(file!.size)}) — کوتاه‌تر یا کم‌حجم‌تر بگیرید`)
   $('#storyCreator')?.remove()
-  const address = file ? URL.createObjectURL(file) : ''
+  const address = file ? urlOf(file) : ''
   const root = element<Layer>(creatorHtml(ground, address, everyone))
   const frame = $('.story-frame', root)!
   const elements = $('.sx-elements', root)!
@@ -81,7 +82,7 @@ function openStoryCreator(file?: File, { everyone = false }: { everyone?: boolea
     },
     close: () => {
       ended.abort()
-      URL.revokeObjectURL(address)
+      if (file) dropUrl(file)
       root.classList.add('leaving')
       root.classList.remove('open')
       setTimeout(() => root.remove(), LEAVING_MS)
