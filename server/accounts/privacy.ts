@@ -12,6 +12,9 @@ export function blocks(who: number, whom: number): boolean {
   return !!privacy.blocks[who]?.includes(whom)
 }
 
+/** One of them has blocked the other. */
+export const isApart = (one: number, other: number): boolean => blocks(one, other) || blocks(other, one)
+
 export function maySee(viewer: number, person: Account, what: Field): boolean {
   if (viewer === person.id) return true
   if (blocks(person.id, viewer)) return false

@@ -13,12 +13,15 @@ import {
   manages,
   membersOf,
   othersIn,
+  peerIn,
   type Chat,
 } from './chats'
 import { giveRole } from './members'
 import { dropPushes } from './message-push'
 import { eraseMessages, newestId, threadOf } from './message-records'
 import { dropFiles } from '../ground/files'
+import { blocks } from '../accounts/privacy'
+import { isPlain } from '../ground/plain'
 import { tell } from '../ground/realtime'
 import { serviceLine } from './service-lines'
 import { amount } from '../ground/settings'
@@ -62,10 +65,14 @@ api.post('/chats/:id/unread', async c => {
   return done(c)
 })
 
+/** What somebody has who has blocked the asker stays theirs. */
+const isBlocked = (chat: Chat, me: Account): boolean => !isPlain && blocks(peerIn(chat, me.id)?.id ?? 0, me.id)
+
 api.delete('/chats/:id/history', async c => {
   const { me, chat, mine } = askedChat(c)
   if (chat.type === 'channel') throw new Refusal('تاریخچهٔ کانال پاک نمی‌شود', 403)
-  const everyone = (await bodyOf(c, { for_everyone: maybe(flag) })).for_everyone && chat.type === 'private'
+  const everyone =
+    (await bodyOf(c, { for_everyone: maybe(flag) })).for_everyone && chat.type === 'private' && !isBlocked(chat, me)
   mine.from = mine.read = Math.max(mine.read, newestId(chat.id))
   dropPushes(me.id, chat.id)
   if (everyone || chat.type === 'saved') eraseMessages(threadOf(chat.id))
@@ -89,9 +96,14 @@ function dissolve(chat: Chat): void {
 }
 
 api.delete('/chats/:id', c => {
-  const { me, chat } = askedChat(c)
+  const { me, chat, mine } = askedChat(c)
   if (isOfficial(chat) || (chat.type !== 'private' && !manages(chat, me)))
     throw new Refusal('اجازهٔ حذفِ این گفتگو را نداری', 403)
+  if (!chat.secret && isBlocked(chat, me)) {
+    Object.assign(mine, { hidden: true, from: newestId(chat.id), read: newestId(chat.id) })
+    tellOwn(me.id, chat)
+    return done(c)
+  }
   const others = othersIn(chat, me.id)
   dissolve(chat)
   tell(others, 'chat:removed', { chat_id: chat.id, reason: 'deleted' })

@@ -9,6 +9,8 @@ import { threadOf } from './message-records'
 import { dropPushes } from './message-push'
 import { tellPresence } from '../accounts/presence'
 import { blocks, cardOf } from '../accounts/privacy'
+import { knows, tooOften } from '../accounts/strangers'
+import { isPlain } from '../ground/plain'
 import { onlineNow, tell } from '../ground/realtime'
 import { serviceLine } from './service-lines'
 import { amount } from '../ground/settings'
@@ -90,12 +92,26 @@ function invited(code: string): Chat {
 api.get('/invite/:code', c => c.json({ chat: preview(invited(c.req.param('code')), signedIn(c).me) }))
 api.post('/invite/:code/join', c => c.json(join(invited(c.req.param('code')), signedIn(c).me)))
 
+const MOST_CHATS = 20
+const HOUR_MS = 3_600_000
+
+/** Nobody is brought back by a stranger after they have left, nor into one chat after another. */
+function needWelcome(chat: Chat, person: Account, by: Account): void {
+  if (knows(person.id, by)) return
+  const hasLeft = !!chat.gone?.[person.id] && !chat.removed.includes(person.id)
+  if ((!isPlain && hasLeft) || tooOften(`add ${by.id} ${person.id}`, MOST_CHATS, HOUR_MS))
+    throw new Refusal('این کاربر را نمی‌توانی اضافه کنی', 403)
+}
+
 api.post('/chats/:id/members', async c => {
   const { me, chat } = managedChat(c)
   const person = accountOf((await bodyOf(c, { user_id: id })).user_id)
   if (!person) throw new Refusal('این کاربر پیدا نشد', 404)
   if (blocks(person.id, me.id)) throw new Refusal('این کاربر را نمی‌توانی اضافه کنی', 403)
-  if (!chat.members[person.id]) welcome(chat, person, me)
+  if (!chat.members[person.id]) {
+    needWelcome(chat, person, me)
+    welcome(chat, person, me)
+  }
   return done(c)
 })
 

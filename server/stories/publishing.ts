@@ -1,9 +1,11 @@
 // Publishing, the row of everybody's stories, and taking one's own back.
 import type { StoryElement } from '../../src/stories/types'
-import { accountOf, everybody, signedIn } from '../accounts/accounts'
+import { accountOf, everybody, signedIn, type Account } from '../accounts/accounts'
+import { knows } from '../accounts/strangers'
 import { api, done, Refusal } from '../ground/api'
 import { bodyOf, flag, listOf, maybe, oneOf, sizeOf, text, type Check } from '../ground/checks'
 import { fileAt } from '../ground/files'
+import { isPlain } from '../ground/plain'
 import { push } from '../ground/push'
 import { note } from '../staff/log'
 import { askedStory, maySeeStory } from './audience'
@@ -67,11 +69,22 @@ api.delete('/stories/:id', c => {
   return done(c)
 })
 
+/** A link from somebody whom the viewer doesn't know has no place in their row. */
+function lures({ owner, audience, elements }: StoredStory, viewer: Account): boolean {
+  return (
+    !isPlain &&
+    owner !== viewer.id &&
+    audience !== 'everyone' &&
+    elements.some(({ t }) => t === 'link') &&
+    !knows(viewer.id, accountOf(owner)!)
+  )
+}
+
 api.get('/stories', c => {
   const { me } = signedIn(c)
   const byOwner = new Map<number, StoredStory[]>()
   for (const story of allStories()) {
-    if (isLive(story) && accountOf(story.owner) && maySeeStory(story, me))
+    if (isLive(story) && accountOf(story.owner) && maySeeStory(story, me) && !lures(story, me))
       byOwner.set(story.owner, [...(byOwner.get(story.owner) ?? []), story])
   }
   const rows = Array.from(byOwner, ([owner, stories]) => {

@@ -18,6 +18,8 @@ export interface User {
   /** Unix seconds. */
   last_seen?: number
   last_seen_hidden?: Flag
+  /** Own record only. */
+  last_seen_visibility?: 'everybody' | 'contacts' | 'nobody'
 }
 
 export const GUEST_ME: User = {

@@ -58,11 +58,13 @@ test('only what this device has sealed lately is sealed again, and only for whom
     { ...item, pub: undefined },
   ]
   const pages = [[...refused, ...Array.from({ length: 196 }, () => item)], [item]]
-  const asked = fakeServer({ '/e2ee/retry': () => ({ items: pages.shift() ?? [] }), '/e2ee/rewrap': {} })
+  const asked = fakeServer({ '/e2ee/retry': () => ({ items: pages.shift() ?? [] }), '/e2ee/rewrap': {}, '/blocks': {} })
   await Promise.all([e2eeHeal(), e2eeHeal()])
 
-  expect(asked.map(({ path }) => path)).toEqual(['/e2ee/retry', '/e2ee/rewrap', '/e2ee/retry', '/e2ee/rewrap'])
-  const items = asked[1]!.body.items as { payload: string; kid: string }[]
+  // Whoever has the key by now gets no second one.
+  const page = ['/e2ee/retry', '/blocks']
+  expect(asked.map(({ path }) => path)).toEqual([...page, '/e2ee/rewrap', ...page])
+  const items = asked[2]!.body.items as { payload: string; kid: string }[]
   expect([items.length, items[0]!.kid]).toEqual([196, await E2EE.kidOf(reader.pub)])
   await E2EE.adoptPriv(reader.jwk, reader.pub, 9)
   expect(await E2EE.decrypt(mine.body, items[0]!.payload)).toBe('سلام')
@@ -79,14 +81,36 @@ test('who has come into a group since is served too, and a scheduled message fro
   }
   const items = [await item(group.id), await item(8), await item(group.id, Date.now() + 30 * DAY)]
   const served = async (): Promise<unknown> => {
-    const asked = fakeServer({ '/e2ee/retry': { items }, '/e2ee/rewrap': {} })
+    const asked = fakeServer({ '/e2ee/retry': { items }, '/e2ee/rewrap': {}, '/blocks': {} })
     await e2eeHeal()
-    return (asked[1]?.body.items as object[] | undefined)?.length
+    return (asked[2]?.body.items as object[] | undefined)?.length
   }
   expect(await served()).toBe(1)
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 31 * DAY })
   expect(await served()).toBe(1)
   vi.useRealTimers()
+})
+
+test('who is blocked gets no key; who may not see when the user is here gets theirs later, however often they ask', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
+  vi.spyOn(Math, 'random').mockReturnValue(0.5)
+  const asks = async (user_id: number): Promise<boolean> => {
+    const { pub } = await E2EE.mintIdentity()
+    const { keys } = await E2EE.encryptFor('سلام', [{ userId: me.id, pubKey: (await E2EE.importPubKey(identity.pub))! }])
+    rememberReaders([...keys, { user_id, payload: '' }])
+    const items = [{ message_id: 1, user_id, pub, own: keys[0]!.payload }]
+    const asked = fakeServer({ '/e2ee/retry': { items }, '/e2ee/rewrap': {}, '/blocks': { blocks: [{ id: 9 }] } })
+    await e2eeHeal()
+    return asked.some(({ path }) => path === '/e2ee/rewrap')
+  }
+  expect([await asks(9), await asks(13)]).toEqual([false, true])
+  S.me = { ...me, last_seen_visibility: 'contacts' }
+  S.contacts = [{ name: 'مینا', user: { id: 14 } as never }]
+  expect([await asks(13), await asks(13), await asks(14)]).toEqual([false, false, true])
+  vi.setSystemTime(Date.now() + 15 * 60_000)
+  expect([await asks(13), await asks(13)]).toEqual([true, false])
+  vi.useRealTimers()
+  vi.restoreAllMocks()
 })
 
 test('a copy for one’s other devices is sealed for the key on this one, whichever the server names', async () => {

@@ -3,9 +3,10 @@ import { app } from '../../core/app'
 import { inBatches } from '../../core/batches'
 import { api, type ApiError } from '../../core/net/api'
 import { S, signedIn } from '../../core/state'
+import { answerable } from './answerable'
 import { askAgain } from './ask-retry'
 import { E2EE } from '../keys/e2ee'
-import { forgetOldReaders, sealedHereFor } from './sealed-here'
+import { forgetOldReaders, rememberHealed, sealedHereFor } from './sealed-here'
 
 /** `own` is the user's own copy of the message's content key. */
 interface HealItem {
@@ -49,11 +50,11 @@ async function healPage(): Promise<boolean> {
   const { items = [] } = await api<{ items?: HealItem[] }>('/e2ee/retry')
   const me = S.me!.id
   const rewrapped = (
-    await inBatches(items, async ({ message_id, user_id, own, pub: told }) => {
+    await inBatches(await answerable(items, e2eeHealSoon), async ({ message_id, user_id, own, pub: told }) => {
       try {
         const pub = user_id === me ? await E2EE.ownPublic(me) : told
-        return own && pub && (await sealedHereFor(own, user_id))
-          ? { message_id, user_id, ...(await E2EE.rewrapFor(own, pub)) }
+        return own && pub && (await sealedHereFor(own, user_id, await E2EE.kidOf(pub)))
+          ? { own, item: { message_id, user_id, ...(await E2EE.rewrapFor(own, pub)) } }
           : null
       } catch {
         return null /* nothing that this device has sealed */
@@ -61,7 +62,8 @@ async function healPage(): Promise<boolean> {
     })
   ).filter(item => item !== null)
   if (!rewrapped.length) return false
-  await api('/e2ee/rewrap', { method: 'POST', body: { items: rewrapped } })
+  await api('/e2ee/rewrap', { method: 'POST', body: { items: rewrapped.map(({ item }) => item) } })
+  for (const { own, item } of rewrapped) await rememberHealed(own, item.kid)
   return items.length >= PAGE
 }
 

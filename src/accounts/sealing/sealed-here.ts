@@ -1,6 +1,6 @@
 // For whom this device has sealed the user's own messages lately. The server's word isn't enough to seal one again: it could
 // name any message that the user can read, and anybody as its reader.
-import { ck, namesBelow, offDel, offGet, offPut } from '../../core/net/offline'
+import { ck, namesBelow, offChange, offDel, offGet, offPut } from '../../core/net/offline'
 import type { WrappedContentKey } from '../../core/pure/open-sealed'
 import { S } from '../../core/state'
 import type { RecipientKey } from '../types'
@@ -10,6 +10,8 @@ import { HEALED_MS } from './ask-retry'
 interface Sealed {
   at: number
   readers?: number[]
+  /** The keys it was sealed for since, in a group, and all in a chat of two: whoever has one of them needs no other. */
+  kids?: (string | undefined)[]
 }
 
 const DAY = 86_400_000
@@ -26,18 +28,28 @@ export function rememberReaders(keys: readonly RecipientKey[] = [], chatId?: num
   if (own)
     void offPut('kv', nameOf(own.payload, dayOf(at)), {
       at,
-      ...(!inGroup && { readers: keys.map(key => key.user_id) }),
+      ...(!inGroup && { readers: keys.map(key => key.user_id), kids: keys.map(key => key.kid) }),
     } satisfies Sealed)
 }
 
-/** Whether a message is the user's own, young by this device's clock, and meant for this reader. */
-export async function sealedHereFor(own: string, userId: number): Promise<boolean> {
+/** Whether a message is the user's own, young by this device's clock, and meant for this reader, who hasn't got this key for it yet. */
+export async function sealedHereFor(own: string, userId: number, kid: string): Promise<boolean> {
   // The phone may have been ahead then.
   for (let day = today() + 1; day >= today() - HEALED_MS / DAY; day--) {
     const found = await offGet<Sealed>('kv', nameOf(own, day))
-    if (found) return Date.now() - found.at <= HEALED_MS && (found.readers?.includes(userId) ?? true)
+    if (found)
+      return (
+        Date.now() - found.at <= HEALED_MS &&
+        (found.readers?.includes(userId) ?? true) &&
+        (userId === S.me?.id || !found.kids?.includes(kid))
+      )
   }
   return false
+}
+
+export async function rememberHealed(own: string, kid: string): Promise<void> {
+  for (let day = today() + 1; day >= today() - HEALED_MS / DAY; day--)
+    await offChange<Sealed>('kv', nameOf(own, day), found => found && { ...found, kids: [...(found.kids ?? []), kid] })
 }
 
 export async function forgetOldReaders(): Promise<void> {
