@@ -74,6 +74,9 @@ test('text travels compressed, from copies where the build has laid them; parts 
   ])
   expect(await headers('/assets/app-1.js', { Range: 'bytes=0-99' })).toEqual([null, '100', forever])
   expect(await headers('/sound.mp3')).toEqual([null, '8000', 'no-cache'])
+  const mark = (await fetch(`${origin()}/sound.mp3`)).headers.get('ETag')!
+  const again = await fetch(`${origin()}/sound.mp3`, { headers: { 'If-None-Match': mark } })
+  expect([again.status, await again.text()]).toEqual([304, ''])
   await ask('POST /_control/settings', { body: { changelog: 'تازه\n'.repeat(200) } })
   const encoding = async (what: string): Promise<string | null> =>
     (await ask(what, { headers: { 'Accept-Encoding': 'br' } })).headers.get('Content-Encoding')

@@ -27,7 +27,7 @@ export async function takeOther(): Promise<void> {
   netOk()
 }
 
-/** Never by itself: the other address is another website, where one has to sign in again. It lies where nothing is tapped without the server: over a section's title, in the shop over the balance, and on the home over the name of who is signed in. */
+/** Never by itself: the other address is another website, where one has to sign in again. It lies where nothing is tapped without the server: over a section's title, and on the home over the name of who is signed in. */
 export function offerAddress(found = other): void {
   other = found
   if (!other) return $('#cbAlt')?.remove()
