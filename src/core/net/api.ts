@@ -120,7 +120,7 @@ export async function api<T = unknown>(path: string, options: ApiOptions = {}): 
   const silence = setTimeout(netSilent, SILENT_MS + toSend)
   awaited.answers++
   try {
-    // Otherwise the browser holds a second request for the same thing until a hanging first one ends.
+    // What is private never lies in the browser's own cache: no sign-out wipes that. It would also hold a second request for the same thing until a hanging first one ends.
     const answer = await fetch(`${address}/api${path}`, {
       cache: 'no-store',
       method,
