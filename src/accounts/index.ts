@@ -3,7 +3,7 @@ import { offer } from '../core/app'
 import { overlay } from '../core/frame/layers'
 import { e2eeSetup } from './keys/account-key'
 import { loginBody } from './sign-in/login-proof'
-import { _met, emitSend, newCid, sendErrText } from './outbox/delivery'
+import { _met, emitSend, newCid } from './outbox/delivery'
 import { E2EE } from './keys/e2ee'
 import { e2eeEditText, e2eeForward } from './outbox/edit'
 import { e2eeHealSoon, e2eeRekeyed } from './sealing/heal'
@@ -126,7 +126,6 @@ const accounts = {
   newCid,
   emitSend,
   _met,
-  sendErrText,
   sentEcho,
   outboxAdd,
   outboxAll,

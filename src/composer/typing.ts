@@ -35,7 +35,7 @@ function tellBusy(): void {
   for (const chat of new Set(uploading.map(({ chatId }) => chatId))) tell(chat, 'upload')
 }
 
-export const TYPING_VERB: Record<Typist['action'], string> = {
+const TYPING_VERB: Record<Typist['action'], string> = {
   typing: 'در حال نوشتن',
   voice: 'در حال ضبط صدا',
   video: 'در حال ضبط ویدیو',

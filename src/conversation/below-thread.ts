@@ -14,7 +14,7 @@ import { I } from '../core/ui/icons'
 import { namesakeNote, withUsername } from '../core/ui/namesakes'
 
 /** Only the role in the chat counts, whatever somebody is in the service. */
-export function canPost(chat: Chat): boolean {
+function canPost(chat: Chat): boolean {
   return isChatAdmin(chat) || (chat.type !== 'channel' && !(chat.type === 'group' && isOff(chat.members_can_post)))
 }
 const isOff = (flag: unknown): boolean => flag === 0 || flag === false

@@ -34,7 +34,7 @@ async function withSign<T>(work: Promise<T>): Promise<T> {
   }
 }
 
-export const JUMP = 'jump in the thread'
+const JUMP = 'jump in the thread'
 /** Whoever has gone on to the end isn't pulled away by a late answer. */
 export function endJump(): void {
   endOpening(JUMP)

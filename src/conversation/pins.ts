@@ -159,7 +159,7 @@ function tapUnpin(pin: Pin, chat: Chat): boolean {
 }
 
 /** All pins in a sheet. */
-export function openPinnedPanel(chat: Chat): void {
+function openPinnedPanel(chat: Chat): void {
   const pins = S.pins ?? []
   if (!pins.length) return
   sheet(

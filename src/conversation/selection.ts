@@ -122,7 +122,7 @@ function runAction({ target }: Event): void {
   if (action) void ACTIONS[action]!()
 }
 
-export function renderSelectBar(): void {
+function renderSelectBar(): void {
   const top =
     $('#selectBar') ??
     coverHead(html`
@@ -168,7 +168,7 @@ function drawActions(): void {
 // ---------- What is done with all of them ----------
 
 /** In the order of the thread. */
-export function selectedMsgs(): Message[] {
+function selectedMsgs(): Message[] {
   return S.messages.filter(({ id }) => S.selected?.has(id)).sort((a, b) => a.id - b.id)
 }
 
@@ -188,12 +188,12 @@ function replyToOne(): void {
   if (message) app.setReply(message)
 }
 
-export function bulkForward(): void {
+function bulkForward(): void {
   const messages = selectedMsgs()
   if (messages.length) void app.forwardManySheet(messages, exitSelect)
 }
 
-export async function bulkDelete(): Promise<void> {
+async function bulkDelete(): Promise<void> {
   const messages = selectedMsgs()
   const chat = S.activeChat
   if (!messages.length) return exitSelect()

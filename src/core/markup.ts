@@ -13,7 +13,7 @@ export type Part = Markup | string | number | null | undefined | false | readonl
 const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' }
 
 /** A value as text that no markup can hide in. Inside `html` it isn't needed: that escapes by itself. */
-export function esc(value: string | number | boolean | null | undefined): string {
+function esc(value: string | number | boolean | null | undefined): string {
   return value == null ? '' : String(value).replace(/[&<>"']/g, sign => ENTITIES[sign]!)
 }
 

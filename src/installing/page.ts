@@ -40,7 +40,7 @@ const QR_SIZE = 168
 const PACKAGE = (import.meta.env.VITE_ANDROID_PACKAGE as string | undefined) || 'app.vesk'
 
 /** Opens an invitation or a profile in the installed app; without it the browser stays here. */
-export function gateAppLink(): string {
+function gateAppLink(): string {
   const [, join, user, channel] = /^#(?:join=([\w-]+)|u=(\w{3,32})|@(\w{3,32}))/.exec(location.hash) ?? [
     '',
     keptInvite(),

@@ -23,7 +23,7 @@ function card(kind: string, mark: Markup | string, title: string, line: string, 
   `
 }
 
-export function proCardHtml(status: ProStatus | null): Markup {
+function proCardHtml(status: ProStatus | null): Markup {
   if (!status?.on) return NOTHING
   const active = !!status.pro?.active
   const forSale = !!status.sale && !!status.plans?.length
@@ -51,7 +51,7 @@ export function proCardHtml(status: ProStatus | null): Markup {
   )
 }
 
-export function proChipHtml(status: ProStatus | null): Markup {
+function proChipHtml(status: ProStatus | null): Markup {
   if (!status?.on) return NOTHING
   const { exempt, media } = status
   const meter = exempt ? '' : proMeterText(media)

@@ -413,7 +413,7 @@ function proPage(given: ProStatus, reason?: Reason, before?: ProPlan): void {
   )
 }
 
-export function proAbroadPage(status: ProStatus): void {
+function proAbroadPage(status: ProStatus): void {
   const { pro, gift } = status
   const until = pro?.active ? ` · پروِ حسابت تا ${fmtFullDate(pro.until ?? 0)} فعال است` : ''
   longSheet(

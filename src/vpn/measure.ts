@@ -112,7 +112,7 @@ export function vpnChunks<T>(list: readonly T[], n = SLICE): T[][] {
 }
 
 /** One ranking from each slice and its answers; a slice without an answer for every link is left out. */
-export function vpnMergePings(
+function vpnMergePings(
   chunks: readonly string[][],
   perChunk: readonly (readonly PingResult[] | undefined)[],
 ): RankedLink[] | null {

@@ -1,6 +1,6 @@
 // One vocabulary for what both of the shell's tunnel engines report.
 
-export const VPN_PHASES = [
+const VPN_PHASES = [
   'idle',
   'measuring',
   'connecting',

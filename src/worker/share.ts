@@ -12,7 +12,7 @@ export async function takeShare(request: Request, scope: string): Promise<Respon
   return Response.redirect(new URL('./?share=1', scope).href, 303)
 }
 
-export async function parkShare(form: FormData): Promise<void> {
+async function parkShare(form: FormData): Promise<void> {
   const cache = await caches.open(SHARE_CACHE)
   await Promise.all((await cache.keys()).map(entry => cache.delete(entry)))
 

@@ -25,7 +25,7 @@ export function newCid(): string {
 }
 
 /** The words for a refusal; the server's own sentence is shown as it is. */
-export function sendErrText(code?: string): string {
+function sendErrText(code?: string): string {
   // Whoever was taken out of a group while they were offline hears of it here first.
   if (means('gone', code)) return 'این گفتگو دیگر در دسترس نیست'
   return /[\u0600-\u06FF]/.test(code ?? '') ? code! : (REFUSALS[code ?? ''] ?? NOT_SENT)

@@ -140,7 +140,7 @@ const PICTURE_PX = 240
 const SCREENSHOT_MS = 4000
 
 /** `onSaved` runs once one of the ways has worked and the user says so. */
-export function rcShowCode(out: HTMLElement, code: string, error: HTMLElement | null, onSaved: () => void): void {
+function rcShowCode(out: HTMLElement, code: string, error: HTMLElement | null, onSaved: () => void): void {
   out.replaceChildren(
     nodes(html`
       <p class="rc-code">${code}</p>

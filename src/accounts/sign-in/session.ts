@@ -137,7 +137,7 @@ export function closeAuthSheet(): void {
 type PasswordStore = new (pair: { id: string; name: string; password: string }) => Credential
 
 /** Offers the pair to the device's password manager, where the browser has a way to. */
-export function saveCredential(username: string, password: string): void {
+function saveCredential(username: string, password: string): void {
   const { PasswordCredential } = globalThis as { PasswordCredential?: PasswordStore }
   if (!username || !password || !PasswordCredential) return
   try {

@@ -39,10 +39,10 @@ interface Code {
   active: unknown
 }
 
-export function admDcVal({ kind, value }: Code): string {
+function admDcVal({ kind, value }: Code): string {
   return kind === 'percent' ? `${faNum(value)}٪` : fmtToman(value)
 }
-export function admDcDate(unixSeconds: number): string {
+function admDcDate(unixSeconds: number): string {
   try {
     return new Date(unixSeconds * 1000).toLocaleDateString('fa-IR')
   } catch {
@@ -59,7 +59,7 @@ export function admDcLine(code: Code): string[] {
 }
 
 /** Takes effect at once, with the way back; both screens of a code use it. */
-export async function admDcToggle(code: Code, knob: HTMLButtonElement, isOn: boolean): Promise<void> {
+async function admDcToggle(code: Code, knob: HTMLButtonElement, isOn: boolean): Promise<void> {
   await admFlip(knob, isOn, {
     save: on => api(`/admin/discounts/${code.id}`, { method: 'PATCH', body: { active: on } }),
     draw: on => {
@@ -130,7 +130,7 @@ export function adminDiscountsSheet(): Promise<unknown> {
   )
 }
 
-export function admDiscountSheet({ id, code: title }: Pick<Code, 'id' | 'code'>): Promise<unknown> {
+function admDiscountSheet({ id, code: title }: Pick<Code, 'id' | 'code'>): Promise<unknown> {
   const read = async (): Promise<Code> => {
     const code = (await api<{ codes?: Code[] }>('/admin/discounts')).codes?.find(one => one.id === id)
     if (!code) throw admErr('این کد دیگر نیست')

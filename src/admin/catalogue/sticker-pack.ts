@@ -45,7 +45,7 @@ const BATCH = 10
 
 /** Kept in a variable: without it the browser may drop the field while somebody still looks for pictures. */
 let picker: HTMLInputElement | undefined
-export function admPickFiles(accept: string, picked: (files: File[]) => void): void {
+function admPickFiles(accept: string, picked: (files: File[]) => void): void {
   picker = Object.assign(document.createElement('input'), { type: 'file', multiple: true, accept })
   picker.onchange = () => {
     const files = [...(picker?.files ?? [])]

@@ -37,7 +37,7 @@ const ADM_PLATS = [
 const NAMELESS = 'دانلود'
 
 /** An app's key in the map of pictures; none for a name without Latin letters or digits. */
-export function admNormApp(name: unknown): string {
+function admNormApp(name: unknown): string {
   return String((name as string | undefined) ?? '')
     .toLowerCase()
     .replace(/[^a-z0-9]/g, '')

@@ -13,7 +13,7 @@ interface Config {
   reseller_perks?: string[]
 }
 
-export function admHelpRows(
+function admHelpRows(
   info: ShopInfo = {},
   config: Config = {},
 ): {
@@ -41,7 +41,7 @@ const cut = (value: unknown, most = Infinity): string =>
     .trim()
     .slice(0, most)
 
-export function admHelpPayload({
+function admHelpPayload({
   faq = [],
   steps = [],
   notes = [],

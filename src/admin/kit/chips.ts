@@ -20,10 +20,10 @@ export function admChipList(list: readonly unknown[] | null | undefined, max = M
     max,
   )
 }
-export function admChipLabel(number: number, money?: boolean, unit?: string): string {
+function admChipLabel(number: number, money?: boolean, unit?: string): string {
   return money ? admFaGroup(number) : unit ? `${faNum(number)} ${unit}` : faNum(number)
 }
-export function admChipDLabel(number: number, unit?: string): string {
+function admChipDLabel(number: number, unit?: string): string {
   return unit ? `${faDecimal(number)} ${unit}` : faDecimal(number)
 }
 
@@ -33,10 +33,10 @@ const chip = (number: number, label: string, mark: 'data-chip-x' | 'data-cd-x'):
     <button type="button" ${mark}="${number}" aria-label="حذفِ ${label}">×</button>
   </span>
 `
-export function admChipHtml(number: number, label: string): Markup {
+function admChipHtml(number: number, label: string): Markup {
   return chip(number, label, 'data-chip-x')
 }
-export function admChipDHtml(number: number, unit?: string): Markup {
+function admChipDHtml(number: number, unit?: string): Markup {
   return chip(number, admChipDLabel(number, unit), 'data-cd-x')
 }
 

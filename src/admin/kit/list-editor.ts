@@ -64,7 +64,7 @@ export function admMoveBtns(place: number, count: number, withDelete = false): M
     </span>
   `
 }
-export function admListActs(place: number, count: number): Markup {
+function admListActs(place: number, count: number): Markup {
   return admMoveBtns(place, count, true)
 }
 
@@ -75,7 +75,7 @@ export const picture = (address: string): Markup | string =>
       `
     : '—'
 
-export function admListField(field: AdminListField, value: unknown, compact = false): Markup {
+function admListField(field: AdminListField, value: unknown, compact = false): Markup {
   const { k, label, kind = 'text', ph = '', hint } = field
   const text = value == null ? '' : String(value as string)
   const wrap = (control: Markup): Markup =>

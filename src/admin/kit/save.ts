@@ -18,7 +18,7 @@ export function admErr(message: string): Error {
 }
 
 /** Server jobs that test or build something outside, and uploads, take longer than a plain request. */
-export const LONG_MS = 75_000
+const LONG_MS = 75_000
 export const UPLOAD_MS = 120_000
 export function longCall<T = unknown>(path: string, options: ApiOptions = {}): Promise<T> {
   return api<T>(path, { timeout: LONG_MS, ...options })

@@ -22,7 +22,7 @@ export interface AlertFeed {
   kinds?: { kind: string; n: number; unseen: number }[]
 }
 
-export const ALERT_ICON: Readonly<Record<string, string>> = {
+const ALERT_ICON: Readonly<Record<string, string>> = {
   پنل: '🖥',
   'خریدِ ناموفق': '⚠️',
   'خرید موفق': '💰',
@@ -36,7 +36,7 @@ export const ALERT_ICON: Readonly<Record<string, string>> = {
   'همگام‌سازیِ پنل': '🔄',
   'اکسپلورر رمزارز در دسترس نیست': '📉',
 }
-export const ALERT_TONE: Readonly<Record<string, 'bad' | 'good' | 'warn'>> = {
+const ALERT_TONE: Readonly<Record<string, 'bad' | 'good' | 'warn'>> = {
   پنل: 'bad',
   'خریدِ ناموفق': 'bad',
   'خرید موفق': 'good',

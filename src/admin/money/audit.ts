@@ -18,7 +18,7 @@ export interface AuditEntry {
   ip?: string
 }
 
-export const ADM_AUDIT_KINDS = [
+const ADM_AUDIT_KINDS = [
   ['', 'همه'],
   ['admin', 'کارهای مدیر'],
   ['money', 'پول'],
@@ -40,7 +40,7 @@ export function admSettingsTarget(target?: string): string {
     .join('، ')
 }
 
-export function admAuditRow({ id, action, target, actor, at, ip }: AuditEntry): Markup {
+function admAuditRow({ id, action, target, actor, at, ip }: AuditEntry): Markup {
   const label = auditLabel(action)
   const what = action === 'admin.settings' ? admSettingsTarget(target) : target
   return html`

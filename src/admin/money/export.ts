@@ -9,7 +9,7 @@ import { copyTextLater } from '../../core/ui/clipboard'
 import { toast } from '../../core/ui/toast'
 import { admSec } from '../kit'
 
-export const ADM_CSV = [
+const ADM_CSV = [
   ['sales', 'فروش'],
   ['topups', 'شارژها'],
   ['users', 'کاربران'],
@@ -34,7 +34,7 @@ export function admCsvWire(panel: HTMLElement): void {
     button.onclick = () => void busyButton(button, '', () => downloadCsv(button.dataset.csv as Table))
 }
 
-export async function downloadCsv(table: Table): Promise<void> {
+async function downloadCsv(table: Table): Promise<void> {
   const read = async (): Promise<string> => {
     const answer = await apiFetch(`/api/admin/export/${table}`)
     if (!answer.ok) throw new Error(`Export refused: ${answer.status}`)

@@ -21,7 +21,7 @@ import { admCsvWire, exportHtml } from './export'
 import { finReport, ranked, type FinanceReport } from './period-report'
 import { adminSalesSheet } from './sales'
 
-export const ADM_FIN_RANGES = [
+const ADM_FIN_RANGES = [
   ['today', 'امروز'],
   ['yesterday', 'دیروز'],
   ['7d', '۷ روز'],

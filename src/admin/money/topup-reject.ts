@@ -5,12 +5,7 @@ import { admErr, admField, admName, admPick, admSave, admSheet } from '../kit'
 import { refreshAdminNeed } from '../tab/badge'
 import { decideTopup, WAS_REVIEWED, wasReviewed, type AdminTopup } from './topup-records'
 
-export const ADM_TU_REASONS = [
-  'رسید نامعتبر است',
-  'مبلغ واریز نشده',
-  'رسید تکراری است',
-  'مبلغ با رسید نمی‌خواند',
-] as const
+const ADM_TU_REASONS = ['رسید نامعتبر است', 'مبلغ واریز نشده', 'رسید تکراری است', 'مبلغ با رسید نمی‌خواند'] as const
 const MOST = 120
 
 /** Asks why; the customer is told. */

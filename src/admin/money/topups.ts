@@ -101,7 +101,7 @@ function cards(status: TopupStatus, { topups = [], total = 0, autoapprove }: Top
   `
 }
 
-export function admTopupsView(
+function admTopupsView(
   status: TopupStatus,
   found: TopupList,
   waiting: readonly AdminTopup[],

@@ -13,7 +13,7 @@ const SAME_LETTERS: [RegExp, string][] = [
 /** Joiners, marks of direction, the long dash inside words, vowels. */
 const UNHEARD = /[\u200C-\u200F]|\u0640|[\u064B-\u065F]|\u0670/g
 
-export function admNorm(text: unknown): string {
+function admNorm(text: unknown): string {
   return SAME_LETTERS.reduce((folded, [letters, one]) => folded.replace(letters, one), normDigits(text))
     .replace(UNHEARD, '')
     .replace(/\s+/g, ' ')

@@ -6,7 +6,7 @@ import { icon } from '../../core/ui/icons'
 import type { AdminUserEntry } from '../types'
 
 /** The kinds of app, with the sign that stands for each. */
-export const CLIENT_KIND: Record<string, readonly [label: string, sign: string] | undefined> = {
+const CLIENT_KIND: Record<string, readonly [label: string, sign: string] | undefined> = {
   'android-app': ['اپ اندروید', '🤖'],
   'desktop-app': ['اپ دسکتاپ', '💻'],
   'ios-pwa': ['وب‌اپِ آیفون', '🍏'],

@@ -117,7 +117,7 @@ function readPeople(fresh = 0): Promise<void> {
     }))
 }
 
-export function renderAdminSeg(view: HTMLElement): void {
+function renderAdminSeg(view: HTMLElement): void {
   const pane = $('#admPane', view)
   if (!pane) return
   for (const chip of $$('#admSegs [data-k]', view)) {

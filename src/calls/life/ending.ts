@@ -120,7 +120,7 @@ const over: string[] = []
 export function isOver(room: string): boolean {
   return over.includes(room)
 }
-export function notOurs(room: string): void {
+function notOurs(room: string): void {
   over.splice(0, over.length, room, ...over.slice(0, 7))
 }
 

@@ -18,7 +18,7 @@ import {
   type Person,
 } from '../call'
 
-export const CALL_NET_NOTE = 'اتصال به سرور قطع شد — در حال وصل شدنِ دوباره…'
+const CALL_NET_NOTE = 'اتصال به سرور قطع شد — در حال وصل شدنِ دوباره…'
 
 /** Somebody who is in the call, as the server tells of them. */
 export interface Member extends Person {

@@ -7,7 +7,7 @@ const SMALL_FILE = 120 * 1024
 const EDIT_QUALITY = 0.92
 
 /** Fails when the browser can't read it. */
-export async function loadImg(url: string): Promise<HTMLImageElement> {
+async function loadImg(url: string): Promise<HTMLImageElement> {
   const picture = new Image()
   picture.src = url
   await picture.decode()

@@ -17,8 +17,8 @@ export interface Press {
 }
 
 /** How far a finger slides to cancel and to lock. */
-export const REC_CANCEL_PX = 90
-export const REC_LOCK_PX = 70
+const REC_CANCEL_PX = 90
+const REC_LOCK_PX = 70
 /** Anything shorter was a slip of the finger. */
 export const REC_MIN_S = 0.7
 

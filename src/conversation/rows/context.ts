@@ -30,7 +30,7 @@ export function quoteIsWords(type = '', text?: string): boolean {
 }
 
 /** Only what this device may show already: a sealed picture just as its opened copy. */
-export function quoteThumb(parent?: Message): string | null {
+function quoteThumb(parent?: Message): string | null {
   if (!parent || parent.view_ttl || (parent.type !== 'image' && parent.type !== 'sticker')) return null
   return parent._encFile ? app.e2eeMediaCached(parent) : (thumbOf(parent) ?? mediaPath(parent.file_path))
 }

@@ -16,7 +16,7 @@ interface Preview {
 /** By link: its preview, null when there is none, or the request still on its way. */
 const previews = new Map<string, Preview | null | Promise<Preview | null>>()
 
-export function firstLink(text: string): string | null {
+function firstLink(text: string): string | null {
   return /https?:\/\/[^\s<>"'«»،؛؟]+/i.exec(text)?.[0].replace(/[.,:!?)\]}]+$/, '') ?? null
 }
 

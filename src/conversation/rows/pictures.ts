@@ -12,7 +12,7 @@ export const _mediaDims = new Map<number, [width: number, height: number]>()
 const OWN_GIF = /^\/gifs\/[a-z-]+\.svg$/
 
 /** Width by height within what a bubble can be; 0 while nobody knows. */
-export function mediaRatio({ id, w, h, file_path }: Message): number {
+function mediaRatio({ id, w, h, file_path }: Message): number {
   if (OWN_GIF.test(file_path ?? '')) return 1
   const [width, height] = w && h && w > 0 && h > 0 ? [w, h] : (_mediaDims.get(id) ?? [0, 0])
   return width && height && Math.min(2, Math.max(0.5, width / height))

@@ -44,7 +44,7 @@ export function sideOf({ sender_id }: Message): 'me' | 'other' {
 }
 
 /** Why a message didn't go; a file's own words already say it all. */
-export function failText({ cid, failed }: Message): string {
+function failText({ cid, failed }: Message): string {
   return cid ? `ارسال نشد: ${failed} — برای گزینه‌ها بزن` : (failed ?? '')
 }
 

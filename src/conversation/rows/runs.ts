@@ -20,7 +20,7 @@ const near = (a: Message, b: Message, seconds: number): boolean =>
   dayKey(a.created_at) === dayKey(b.created_at)
 
 /** The lower message continues the upper one's run. */
-export function msgJoins(above?: Message, below?: Message): boolean {
+function msgJoins(above?: Message, below?: Message): boolean {
   return (
     !!above &&
     !!below &&

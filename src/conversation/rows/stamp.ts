@@ -23,7 +23,7 @@ const TICK_ICON: Record<Tick, Markup> = {
   failed: I.alert,
 }
 
-export function tickHtml(state: Tick): Markup {
+function tickHtml(state: Tick): Markup {
   return html`
     <span class="tick ${state}" role="img" aria-label="${TICK_LABEL[state]}">${TICK_ICON[state]}</span>
   `

@@ -83,7 +83,7 @@ function mention(name: string): HTMLAnchorElement {
 }
 
 /** One line's marks. They don't nest: what lies inside one is shown as it is written. */
-export function renderInline(line: string, target: Node): void {
+function renderInline(line: string, target: Node): void {
   let rest = line
   while (ANY_SIGN.test(rest)) {
     const found = INLINE.exec(rest)

@@ -100,7 +100,7 @@ function pageWasSlow(): boolean {
 }
 
 /** Neither the server nor a copy on this device: only trying again leads on, or a mirror that answers. */
-export function bootFailScreen(): void {
+function bootFailScreen(): void {
   if ($('.boot-fail')) return
   const screen = element(html`
     <div class="boot-fail" role="alertdialog" aria-modal="true" aria-labelledby="bootFailTitle">

@@ -11,7 +11,7 @@ const PAN = 80
 const ZOOMED = 1.01
 
 /** The height that the emoji panel takes in the keyboard's place. */
-export function setKbHeight(height: number, fromStore = false): void {
+function setKbHeight(height: number, fromStore = false): void {
   document.documentElement.style.setProperty('--kb-h', `${height}px`)
   if (!fromStore) deviceMemory.set(STORED, `${innerWidth}:${height}`)
 }

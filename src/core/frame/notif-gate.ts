@@ -77,7 +77,7 @@ export async function pastNotifGate(): Promise<void> {
     })
 }
 
-export function showNotifGate(state: Exclude<NotifState, 'on' | ''>): void {
+function showNotifGate(state: Exclude<NotifState, 'on' | ''>): void {
   const shown = $('#notifGate')
   if (shown?.dataset.state === state) return
   const gate =

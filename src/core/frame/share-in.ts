@@ -33,7 +33,7 @@ interface Shared<F> {
 export type SharedItems = (Shared<File> & { ready: true }) | (Shared<ShellFile> & { ready?: undefined })
 
 /** What the background worker parked, once: the address loses its mark, so a reload doesn't read again. */
-export async function takeWebShare(): Promise<SharedItems | undefined> {
+async function takeWebShare(): Promise<SharedItems | undefined> {
   if (new URLSearchParams(location.search).get('share') !== '1' || !('caches' in globalThis)) return undefined
   history.replaceState(history.state, '', location.pathname + location.hash)
   try {

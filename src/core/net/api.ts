@@ -204,6 +204,6 @@ export function clientHeaders(given?: HeadersInit): Headers {
 
 let caps: string | undefined
 /** What this client can do with a VPN configuration; the shell is asked once. */
-export function clientCaps(): string {
+function clientCaps(): string {
   return (caps ??= NATIVE && Number(shellJson<{ engine?: number }>('vpnCaps')?.engine) >= 2 ? 'ech,engine2' : 'ech')
 }

@@ -49,7 +49,7 @@ export function avatarHtml(
 }
 
 /** Colours an avatar that was drawn with only its letter. */
-export function decorateAvatar(avatar?: HTMLElement | null): void {
+function decorateAvatar(avatar?: HTMLElement | null): void {
   const text = avatar?.textContent.trim()
   if (!avatar || !text || avatar.dataset.ava || avatar.querySelector('img')) return
   avatar.dataset.ava = '1'

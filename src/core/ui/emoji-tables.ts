@@ -14,7 +14,7 @@ export function searchEmojis(query: string): string[] {
 }
 
 /** Keywords, and the emoji they lead to. */
-export const EMOJI_SEARCH_MAP: readonly (readonly [keywords: string, emoji: string])[] = [
+const EMOJI_SEARCH_MAP: readonly (readonly [keywords: string, emoji: string])[] = [
   ['smile happy لبخند خوشحال', '😀😃😄😁🙂😊😉☺️'],
   ['laugh lol خنده قهقهه', '😂🤣😆😅'],
   ['love heart عشق قلب دوست', '🥰😍😘❤️🧡💛💚💙💜🤍🖤💕💞💓💗💖💘😻'],

@@ -31,7 +31,7 @@ export function setReaction(id: number, emoji: string | null): void {
 }
 
 /** The emoji rises out of the bubble. It floats above the thread, because the new reaction redraws the bubble meanwhile. */
-export function reactBurst(id: number, emoji: string): void {
+function reactBurst(id: number, emoji: string): void {
   const bubble = document.querySelector(`#msg-${id} .bubble`)
   if (!bubble || reducedMotion()) return
   const { left, top, width, height } = bubble.getBoundingClientRect()

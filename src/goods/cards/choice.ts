@@ -6,7 +6,7 @@ import type { ServiceCard, ServiceOption } from '../types'
 const OURS = 'پیشنهادِ ما'
 const NEW_RATE = 'قیمت با نرخِ جدیدِ دلار به‌روز شد — اگر موافقی دوباره بزن'
 
-export const firstOn = (options: ServiceOption[]): ServiceOption | undefined => {
+const firstOn = (options: ServiceOption[]): ServiceOption | undefined => {
   const onSale = options.filter(({ soldout }) => !soldout)
   return onSale.find(({ badge }) => badge === OURS) ?? onSale[0]
 }

@@ -3,9 +3,9 @@ import { deviceMemory } from '../../core/device'
 import { faNum } from '../../core/format'
 
 export const VOICE_SPEED_KEY = 'voiceSpeed'
-export const HEARD_KEY = 'heardNotes'
-export const POS_KEY = 'notePos'
-export const SPEEDS = [1, 1.5, 2] as const
+const HEARD_KEY = 'heardNotes'
+const POS_KEY = 'notePos'
+const SPEEDS = [1, 1.5, 2] as const
 
 const MOST_HEARD = 800
 /** Who left a note within its first moment starts again. */

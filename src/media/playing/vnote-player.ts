@@ -171,7 +171,7 @@ function tapped(box: HTMLElement, video: HTMLVideoElement): void {
 let _vnIO: IntersectionObserver | undefined
 
 /** Lets a note play silently whenever most of it is in sight. */
-export function vnSilentWatch(box: HTMLElement): void {
+function vnSilentWatch(box: HTMLElement): void {
   if (!('IntersectionObserver' in globalThis) || reducedMotion() || box.matches('.sound-only')) return
   if (!_vnIO) {
     _vnIO = new IntersectionObserver(

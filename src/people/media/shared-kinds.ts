@@ -100,7 +100,7 @@ function tile(item: Message, kind: SharedKind): Markup {
 }
 
 /** Brings pictures that have to be opened, and the first frame of films, when their tiles come near. */
-export function hydrateSharedTiles(body: HTMLElement, items: readonly Message[]): void {
+function hydrateSharedTiles(body: HTMLElement, items: readonly Message[]): void {
   const watch = app.whenNear(async place => {
     const item = items.find(({ id }) => id === Number(place.dataset.item))!
     place.removeAttribute('data-coming')

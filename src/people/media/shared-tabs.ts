@@ -10,7 +10,7 @@ import { api } from '../../core/net/api'
 import { beginOpening } from '../../core/opening'
 import './shared.css'
 
-export const SHARED_TABS = {
+const SHARED_TABS = {
   media: 'رسانه',
   files: 'فایل‌ها',
   music: 'موسیقی',

@@ -19,7 +19,7 @@ interface Help {
 }
 
 /** The steps in use: the staff's own, or ours. */
-export function guideStepsList(): readonly (readonly [title: string, text: string])[] {
+function guideStepsList(): readonly (readonly [title: string, text: string])[] {
   return S.guideSteps?.length ? S.guideSteps.map(({ t, d }) => [t, d] as const) : GUIDE_STEPS
 }
 
@@ -38,7 +38,7 @@ const section = (title: string): Markup => html`
 `
 
 /** The films, by platform; nothing without any. */
-export function tutorialsHtml(): Markup {
+function tutorialsHtml(): Markup {
   const films = Object.entries(PLATFORMS).flatMap(([platform, label]) =>
     (S.tutorials?.[platform] ?? []).map(({ name, url }) => ({ label, name, link: serverLink(url) })),
   )

@@ -25,7 +25,7 @@ const NONE = 'کانفیگی برای این سرویس پیدا نشد'
 const PATIENCE_MS = 4000
 
 /** With `noServer` the tunnel engine may go on with the list it keeps itself. */
-export class NoLinks extends Explained {
+class NoLinks extends Explained {
   constructor(
     reason: string | undefined,
     readonly noServer: boolean,

@@ -156,7 +156,7 @@ export function homeTilesHtml({ role }: User, extra: Markup | undefined): Markup
 }
 
 /** Opens the store on its shelf of services. */
-export function openServicesShelf(): void {
+function openServicesShelf(): void {
   S.storeSectionNext = 'services'
   switchTab('store')
 }

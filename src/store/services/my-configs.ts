@@ -94,7 +94,7 @@ async function load(view: HTMLElement): Promise<void> {
 }
 
 /** `at` is the time of the device copy, 0 for the server's answer. */
-export function paintMyConfigs(answer: ServiceList | undefined, at: number): void {
+function paintMyConfigs(answer: ServiceList | undefined, at: number): void {
   const age = $('#cfgAge')
   if (!age || !answer?.services) return
   fill(age, staleChip(at))

@@ -10,7 +10,7 @@ import { I } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
 
 /** One message carries no more. */
-export const TK_MAX_IMG = 6
+const TK_MAX_IMG = 6
 
 export function ticketAttachHtml(): Markup {
   return html`

@@ -224,7 +224,7 @@ function paintSupport(body: HTMLElement, { tickets }: Answer, faq: readonly Ques
   }
 }
 
-export function supportTopicSheet(key: string, faq: readonly Question[], redraw?: () => unknown, title = key): void {
+function supportTopicSheet(key: string, faq: readonly Question[], redraw?: () => unknown, title = key): void {
   if (!Object.hasOwn(SUPPORT_TOPICS, key)) return openGuide()
   sheet(
     html`
@@ -240,7 +240,7 @@ export function supportTopicSheet(key: string, faq: readonly Question[], redraw?
   )
 }
 
-export function closedTicketsSheet(closed: readonly Ticket[], redraw?: () => unknown): void {
+function closedTicketsSheet(closed: readonly Ticket[], redraw?: () => unknown): void {
   sheet(
     html`
       <h2>تیکت‌های بسته (${faNum(closed.length)})</h2>

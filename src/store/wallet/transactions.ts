@@ -16,7 +16,7 @@ const KINDS = new Map<string, [label: string, art: Markup, tone: string]>([
   ['bonus', ['هدیه', I.gift, 'good']],
 ])
 
-export function txLabel(kind: string): string {
+function txLabel(kind: string): string {
   return KINDS.get(kind)?.[0] ?? 'تراکنش'
 }
 

@@ -106,7 +106,7 @@ const rewardLine = (): string =>
     : 'با اولین خرید یا شارژِ دوستت، پاداش می‌گیری'
 
 /** Draws the wallet if it is on screen. The balance is never taken from a copy. */
-export function paintWallet({ topups = [], transactions = [] }: WalletAnswer, mode: Mode, copyAt = 0): void {
+function paintWallet({ topups = [], transactions = [] }: WalletAnswer, mode: Mode, copyAt = 0): void {
   const body = $('#walletBody')
   if (!body) return
   // What was asked for or sent since is newer than a copy.

@@ -93,12 +93,7 @@ function softly(canvas: CanvasRenderingContext2D, draw: () => void): void {
 }
 
 /** Paints one of `STORY_BGS` as CSS does. */
-export function storyGradient(
-  canvas: CanvasRenderingContext2D,
-  background: string,
-  width: number,
-  height: number,
-): void {
+function storyGradient(canvas: CanvasRenderingContext2D, background: string, width: number, height: number): void {
   const [, degrees, colours = ''] = /^linear-gradient\((\d+)deg,([^)]+)\)$/.exec(background)!
   const angle = (Number(degrees) * Math.PI) / 180
   const x = Math.sin(angle)

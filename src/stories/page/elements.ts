@@ -31,7 +31,7 @@ export function storyNowLabel(now = dateOf(serverNow())): string {
 }
 
 /** A box filled with one of these has dark words. */
-export const LIGHT_BOXES: readonly string[] = ['#ffffff', '#f5c518', '#22d3ee']
+const LIGHT_BOXES: readonly string[] = ['#ffffff', '#f5c518', '#22d3ee']
 
 export interface ElementView {
   /** Drawn in the maker, where a finger moves it. */

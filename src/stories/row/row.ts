@@ -128,7 +128,7 @@ function wireOwnCircle(circle: HTMLElement): void {
 }
 
 /** Another person's circle. */
-export function storyPill({ user, all_viewed, close, muted }: StoryGroup): Markup {
+function storyPill({ user, all_viewed, close, muted }: StoryGroup): Markup {
   const name = user.display_name
   return html`
     <button

@@ -36,7 +36,7 @@ export function storyImgReady(path: string): Promise<boolean> {
   return ready
 }
 
-export function storyVidWarm(path: string): void {
+function storyVidWarm(path: string): void {
   const address = svSrc(path)
   if (!address || videos.has(path)) return
   const video = document.createElement('video')

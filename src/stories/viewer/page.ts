@@ -13,7 +13,7 @@ import { S } from '../../core/state'
 import { avatarHtml } from '../../core/ui/avatar'
 import { I } from '../../core/ui/icons'
 
-export const STORY_REACTS: readonly string[] = ['😍', '😂', '😮', '😢', '👏', '🔥']
+const STORY_REACTS: readonly string[] = ['😍', '😂', '😮', '😢', '👏', '🔥']
 const HEART = '❤️'
 
 type Seen = Pick<Viewer, 'options'> & { soundOn: boolean }

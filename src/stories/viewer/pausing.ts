@@ -10,7 +10,7 @@ export function replyFocused({ root }: Playing): boolean {
 }
 
 /** Words written since the story came: it doesn't go on and take them along. Earlier ones hold nothing, or a film would never begin. */
-export function replyWaits({ page, wrote }: Playing): boolean {
+function replyWaits({ page, wrote }: Playing): boolean {
   return wrote && !!$<HTMLInputElement>('#svReply', page)?.value.trim()
 }
 

@@ -74,7 +74,7 @@ export function hlCoverPicker(
 }
 
 /** The middle of a picture, as a square JPEG. */
-export async function hlSquare(file: File, size = 480): Promise<File> {
+async function hlSquare(file: File, size = 480): Promise<File> {
   const picture = new Image()
   const canvas = document.createElement('canvas')
   picture.src = urlOf(file)
