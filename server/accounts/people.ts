@@ -1,4 +1,5 @@
 // People as others see them, and what everybody changes about themselves.
+import { isVisible } from '../../src/core/pure/visible'
 import type { User } from '../../src/core/state'
 import { normSearch } from '../../src/core/text'
 import { accountOf, byUsername, everybody, nameTaken, onClose, ownRecord, signedIn, type Account } from './accounts'
@@ -87,7 +88,7 @@ api.patch('/me', async c => {
   const username = given.username ?? me.username
   const phone = phoneNumber(given.phone ?? me.phone)
   const wrong =
-    !display_name || display_name.length > 64
+    !isVisible(display_name) || display_name.length > 64
       ? 'نام نمایشی را وارد کن — حداکثر ۶۴ حرف'
       : given.bio.length > 200
         ? 'بیو حداکثر ۲۰۰ حرف'

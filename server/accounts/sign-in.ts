@@ -1,4 +1,5 @@
 // Registering, signing in and out, and what a person does with their own logins.
+import { isVisible } from '../../src/core/pure/visible'
 import { createHmac, randomBytes } from 'node:crypto'
 import { addAccount, byUsername, nameTaken, needOpen, onSignUp, ownRecord, signedIn } from './accounts'
 import { addressOf, api, done, Refusal, type Asked } from '../ground/api'
@@ -38,7 +39,7 @@ function checked(given: { username: string; password: string; display_name: stri
     ? 'نام کاربری فقط حروفِ انگلیسی، عدد و _ می‌گیرد — بین ۳ تا ۳۲ حرف'
     : given.password.length < 8
       ? 'رمز عبور حداقل ۸ کاراکتر'
-      : !given.display_name
+      : !isVisible(given.display_name)
         ? 'نام نمایشی را وارد کن'
         : !/^\+\d{7,18}$/.test(given.phone) && 'شمارهٔ موبایل درست نیست'
   if (wrong) throw new Refusal(wrong)

@@ -1,4 +1,5 @@
 // Groups and channels: making them and what their managers set.
+import { isVisible } from '../../src/core/pure/visible'
 import { byUsername, nameTaken, signedIn, type Account } from '../accounts/accounts'
 import { api, done, Refusal, type Asked } from '../ground/api'
 import { bodyOf, flag, formOf, id, maybe, oneOf, text, type Check } from '../ground/checks'
@@ -27,7 +28,7 @@ import { REPEAT_S } from '../staff/repeats'
 
 function titleIn(given: string): string {
   const title = given.trim()
-  if (!title || title.length > 80) throw new Refusal('یک نام بنویس — حداکثر ۸۰ حرف')
+  if (!isVisible(title) || title.length > 80) throw new Refusal('یک نام بنویس — حداکثر ۸۰ حرف')
   return title
 }
 function descriptionIn(given: string): string {
