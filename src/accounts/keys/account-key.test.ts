@@ -161,7 +161,7 @@ test('a setup without a network is repeated with its password once there is a li
   } as never
   fakeServer({})
   await e2eeSetup('new password')
-  expect([S.e2eeReady, $('.relog-bar')]).toEqual([false, null])
+  expect([S.e2eeReady, $('.relog-bar')]).toEqual([undefined, null])
   const asked = fakeServer({ '/e2ee/me': {}, '/e2ee/keys': {}, '/auth/params': {} })
   connected()
   await vi.waitFor(() => expect(S.e2eeReady).toBe(true))
@@ -174,7 +174,7 @@ test('a single lost answer keeps a new phone from its messages for seconds, not 
   let lost = true
   fakeServer({ '/e2ee/me': () => (lost ? undefined : { pub: identity.pub, priv_wrapped: older.sealed }) })
   await e2eeSetup(older.password)
-  expect(S.e2eeReady).toBe(false)
+  expect(S.e2eeReady).toBeUndefined()
   lost = false
   await vi.waitFor(() => expect(S.e2eeReady).toBe(true), 8000)
 })

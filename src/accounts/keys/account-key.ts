@@ -29,10 +29,12 @@ export async function e2eeSetup(password?: string): Promise<void> {
     const found = await E2EE.setup(id, password || null, api)
     if (S.me?.id !== id) return
     if (found.ok) return restored(password)
-    S.e2eeReady = false
-    if (found.reason === 'bad_password' || found.reason === 'need_recovery') await unlockOrAsk(id, password)
     // 409: another tab was making the account's first key at the same time.
-    else if (/^(offline|http_409|http_5..)$/.test(found.reason)) retryLater(id, password)
+    if (/^(offline|http_409|http_5..)$/.test(found.reason)) retryLater(id, password)
+    else {
+      S.e2eeReady = false
+      if (found.reason === 'bad_password' || found.reason === 'need_recovery') await unlockOrAsk(id, password)
+    }
     if (!E2EE.ready()) console.warn('[key] not open on this device:', found.reason)
   } catch (reason) {
     S.e2eeReady = false

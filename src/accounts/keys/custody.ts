@@ -172,12 +172,12 @@ export async function exportPriv(): Promise<JsonWebKey | null> {
 
 /**
  * The public half for which a user's own copies are sealed: never the server's word, or whoever has taken it would read along.
- * Where the account's key isn't open, a key of this device stands in; what was sealed for it is sealed again later.
+ * Where the account's key is `locked`, a key of this device stands in; what was sealed for it is sealed again later.
  */
-export async function ownPublic(uid: number): Promise<string | null> {
+export async function ownPublic(uid: number, locked = false): Promise<string | null> {
   const known = (): JsonWebKey | null | undefined =>
     (held.owner === uid && held.current?.jwk) || currentCopy(uid) || olderCopies(uid)[0]
-  if (!known()) await addOld((await mintIdentity()).jwk, uid)
+  if (locked && !known()) await addOld((await mintIdentity()).jwk, uid)
   const jwk = known()
   // On a full phone a new one is lost with the page, and what was sealed for it would be, too.
   return jwk ? publicHalf(jwk).catch(() => null) : null

@@ -26,8 +26,9 @@ export async function findReaders(chat: SealedChat): Promise<Recipient[] | NoRea
   return peer ? [mine, peer] : [mine]
 }
 
+/** Null also while the key is still on its way here: sealed for another one, no next phone might open the words. */
 async function ownHalf(userId: number): Promise<Recipient | null> {
-  const pub = await E2EE.ownPublic(userId)
+  const pub = await E2EE.ownPublic(userId, S.e2eeReady === false)
   const key = pub && (await e2kImport(pub))
   return key ? { userId, ...key } : null
 }

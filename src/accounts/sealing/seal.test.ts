@@ -94,8 +94,11 @@ test('whichever key the server names as the user’s own, their words are sealed
   for (const kept of [true, false]) {
     // It says that the key was replaced, so the password is asked for: until it is there this device has none.
     if (!kept) localStorage.removeItem('e2ee_priv_7')
-    const { app } = await loadPage()
+    const { app, S } = await loadPage()
     const { E2EE } = await import('../keys/e2ee')
+    // Not known yet whether it can be opened: the words wait, or the next phone couldn't read them.
+    if (!kept) expect(await app.e2eeSeal(peer, 'راز')).toBeNull()
+    S.e2eeReady = kept
     if (kept) await E2EE.adoptPriv(identity.jwk, identity.pub, 7)
     for (const chat of [{ id: 1, type: 'saved' } as Chat, { ...peer, peer_id: 7 }, peer, group]) {
       const { body, keys } = (await app.e2eeSeal(chat, 'راز')) as SealedEnvelope
