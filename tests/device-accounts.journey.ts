@@ -60,6 +60,8 @@ test('two accounts in one browser: the second asks only for its password, and ea
 
   await openAccounts(page)
   await page.getByRole('button', { name: 'حذف از لیست' }).click()
+  await expect(page.getByRole('alertdialog')).toContainText('نفرستاده‌ای پاک می‌شود')
+  await page.getByRole('button', { name: 'خروج', exact: true }).click()
   await expect(page.locator('[data-uid]')).toHaveCount(0)
 })
 

@@ -71,7 +71,11 @@ test('an account that isn’t in use takes along what is its own, and nothing el
     await offPut('kv', `u${uid}:/chats`, 'copy')
     await offPut('msgs', uid, { uid })
   }
+  const media = { delete: vi.fn() }
+  vi.stubGlobal('caches', media)
   await removeCopies(1)
+  expect(media.delete, 'photos of the account in use').not.toHaveBeenCalled()
+  vi.unstubAllGlobals()
   expect(Object.keys(localStorage).sort()).toEqual([...stays, 'latest'].sort())
   const left = ['u1:/chats', 'u12:/chats', 'secret:priv:7', 'secret:priv:8', 'secret:compared:1']
   expect(await Promise.all(left.map(key => offGet('kv', key)))).toEqual([

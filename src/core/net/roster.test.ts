@@ -4,6 +4,8 @@ vi.hoisted(() => {
   Object.assign(globalThis, { __VESK_NATIVE__: { origins: ['https://one.example'] } })
 })
 
+import { play } from '../../../tests/helpers/others'
+import { app } from '../app'
 import { S, type User } from '../state'
 import { offGet, offPut } from './offline'
 import { authToken, setAuthToken } from './origins'
@@ -49,6 +51,7 @@ test('a switch proves the other session first, then starts the page anew with it
 test.each([
   ['a server that doesn’t know the session', async () => new Response('{}'), 'dead'],
   ['a refused session', async () => new Response('{}', { status: 401 }), 'dead'],
+  ['a login that was ended elsewhere', async () => new Response('{"signed_out":{"user_id":2}}'), 'dead', 2],
   [
     'no network',
     async () => {
@@ -57,12 +60,15 @@ test.each([
     'offline',
   ],
   ['a server in trouble', async () => new Response('', { status: 502 }), 'offline'],
-] as const)('with %s the first account stays in use', async (_what, answer, outcome) => {
+] as const)('with %s the first account stays in use', async (_what, answer, outcome, forgotten?: number) => {
   server.mockImplementation(answer)
+  const removeCopies = vi.fn(async () => {})
+  play(app, { removeCopies })
   expect(await ACCOUNTS.switchTo(2)).toBe(outcome)
   expect(ACCOUNTS.list().map(entry => entry.token)).toEqual(outcome === 'dead' ? [] : ['second'])
   expect([authToken(), await offGet('kv', 'boot:config')]).toEqual(['first', 'of the first'])
   expect(reload).not.toHaveBeenCalled()
+  expect(removeCopies.mock.calls, 'whose words go').toEqual(forgotten ? [[forgotten]] : [])
 })
 
 test('without a kept session the password is needed', async () => {

@@ -1,3 +1,4 @@
+import { app } from '../app'
 import type { AppConfig } from '../config'
 import { deviceMemory } from '../device'
 import { closeNotices } from '../frame/system-notice'
@@ -72,8 +73,10 @@ export const ACCOUNTS = {
     if (!NATIVE || !entry.token) return 'relogin'
     const config = await configOf(entry)
     if (config === null) return 'offline'
-    if (!config) {
+    if (config.me?.id !== uid) {
       ACCOUNTS.forget(uid)
+      // The phone may be lost. Whose login has merely run out finds their words again.
+      if (config.signed_out) void app.removeCopies(uid)
       return 'dead'
     }
     setAuthToken(entry.token)
@@ -87,12 +90,11 @@ export const ACCOUNTS = {
   },
 }
 
-/** Asks with that account's token alone: requests under way keep the session they belong to. False when it has ended, null when the server didn't say. */
-async function configOf({ uid, token }: AccountEntry): Promise<AppConfig | false | null> {
+/** Asks with that account's token alone: requests under way keep the session they belong to. A guest's when it has ended, null when the server didn't say. */
+async function configOf({ token }: AccountEntry): Promise<AppConfig | null> {
   try {
-    const config = await api<AppConfig>('/config', { headers: { Authorization: `Bearer ${token}` } })
-    return config.me?.id === uid && config
+    return await api<AppConfig>('/config', { headers: { Authorization: `Bearer ${token}` } })
   } catch (failure) {
-    return failure instanceof ApiError && failure.status === 401 ? false : null
+    return failure instanceof ApiError && failure.status === 401 ? {} : null
   }
 }

@@ -105,14 +105,11 @@ export function accountsSheet(photoChanged?: () => void): void {
 /** Its login ends too: nobody could come back to it. False where that wasn't meant. */
 async function forget(uid: number): Promise<boolean> {
   const { token, name, username } = ACCOUNTS.list().find(entry => entry.uid === uid) ?? {}
-  if (
-    token &&
-    !(await uiConfirm(`از حسابِ «${name || username}» خارج می‌شوی؟ برای برگشتن به آن، رمزش لازم است.`, {
-      ok: IS_EN ? 'Log out' : 'خروج',
-      danger: true,
-    }))
+  const leaves = await uiConfirm(
+    `از حسابِ «${name || username}» خارج می‌شوی؟ آنچه در آن نوشته و نفرستاده‌ای پاک می‌شود، و برای برگشتن رمزش لازم است.`,
+    { ok: IS_EN ? 'Log out' : 'خروج', danger: true },
   )
-    return false
+  if (!leaves) return false
   ACCOUNTS.forget(uid)
   void app.removeCopies(uid)
   if (token)
@@ -143,8 +140,6 @@ async function switchTo(row: HTMLElement, uid: number, photoChanged?: () => void
   if (outcome === true) return
   row.classList.remove('is-switching')
   if (outcome === 'offline') return toast('اتصال به سرور برقرار نشد')
-  // It was signed out elsewhere.
-  if (outcome === 'dead') void app.removeCopies(uid)
   if (outcome !== 'relogin') toast('نشستِ این حساب منقضی شده — دوباره واردش شو')
   if (!panel.isConnected) return
   if (outcome === 'relogin') signInAs(username)
