@@ -403,7 +403,7 @@ test('a phone that is still signed in takes a password from staff, for the copy 
   await page.getByLabel('رمز فعلی').fill('by letter')
   await page.getByLabel('رمز جدید').fill(PASSWORD)
   await page.getByRole('button', { name: 'تغییر رمز', exact: true }).click()
-  if (plain) await page.getByRole('button', { name: 'بفرست', exact: true }).click()
+  if (plain) await page.getByRole('button', { name: 'بفرست و رمز را عوض کن' }).click()
   await expect(page.locator('.sheet')).toHaveCount(0)
 
   const other = await (await browser.newContext({ baseURL: server.address, permissions: ['notifications'] })).newPage()

@@ -144,6 +144,8 @@ test.each<[string, number, string, string, string | null, string[]]>([
   )
   if (answer) {
     await vi.waitFor(() => expect($('.ui-confirm')).toBeTruthy(), 5000)
+    await new Promise(resolve => setTimeout(resolve, 60))
+    expect(document.activeElement!.matches('[data-yes]'), 'one more Enter would hand it over').toBe(false)
     $(`.ui-confirm ${answer}`)!.click()
   }
   expect([await end, $('.ui-confirm')]).toEqual([refusal, null])

@@ -3,12 +3,12 @@ import { rePush } from '../../core/frame/push'
 import { api, ApiError } from '../../core/net/api'
 import { saidNo } from '../../core/net/purchases'
 import { S } from '../../core/state'
-import { uiConfirm } from '../../core/ui/questions'
 import { e2eeSetup, upgradeAccount } from '../keys/account-key'
 import { E2EE } from '../keys/e2ee'
 import { keyToSeal } from '../keys/key-events'
 import { KG } from '../keys/key-guard'
 import { hasMoved, ownName, sureAuthParams } from './login-proof'
+import { mayLeave } from './may-leave'
 import { sealChecked } from '../keys/seal-checked'
 import { openKeyWith, unlockWithPassword } from '../keys/unlock'
 
@@ -64,10 +64,12 @@ async function mustLeave(username: string, current: string): Promise<boolean> {
   const { salt, ver = 1 } = await sureAuthParams(username)
   // What doesn't open the account's copy is mistyped.
   if (ver >= 2 && !(await openKeyWith(current, salt!))) return false
-  return uiConfirm(
-    'سرور خودِ رمزها را می‌خواهد:\n\nاگر سرور دستِ غریبه‌ای افتاده باشد، با آن‌ها همهٔ پیام‌هایت را می‌خواند. اگر شک داری، نفرست و اول از پشتیبانی بپرس.',
-    { ok: 'بفرست', cancel: 'نفرست', danger: true },
-  )
+  return mayLeave({
+    title: 'خودِ رمزها فرستاده شوند؟',
+    why: 'این سرور رمز را فقط وقتی عوض می‌کند که هر دو را همان‌طور که نوشتی بگیرد. هر کس سرور را در دست داشته باشد، با آن‌ها پیام‌هایت را می‌خواند. اگر شک داری، اول از پشتیبانی بپرس.',
+    yes: 'بفرست و رمز را عوض کن',
+    no: 'نفرست؛ رمزم همان بماند',
+  })
 }
 
 interface Proofs {

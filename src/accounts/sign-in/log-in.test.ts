@@ -43,7 +43,7 @@ test('a server that says it lacks the proof gets no password but one that its ow
   expect(sent()).toEqual([])
 
   const fresh = logIn('sara', 'from staff')
-  await answer('[data-outside]')
+  await answer('[data-yes]')
   expect(await fresh).toEqual(entry)
   // The second step asks for the same password once more, and nobody is asked again.
   await logIn('sara', 'from staff', { code: '123456' })

@@ -1,10 +1,8 @@
 // Signs in with a password, which stays on this device unless the server has it already.
-import { $ } from '../../core/dom'
-import { html } from '../../core/markup'
 import { api, ApiError } from '../../core/net/api'
 import { askTwice } from '../../core/net/ask-twice'
-import { uiAsk } from '../../core/ui/questions'
 import { loginBody, serverHas, sureAuthParams, type SecondStep } from './login-proof'
+import { mayLeave } from './may-leave'
 import type { Entry } from './session'
 
 export async function logIn(username: string, password: string, second?: SecondStep): Promise<Entry> {
@@ -24,25 +22,10 @@ const isWrong = (failure: unknown): boolean =>
 /** A new password by SMS or from staff has taken the proof's place. Whoever has taken the server can say so, too. */
 const lacksProof = async (username: string): Promise<boolean> => ((await sureAuthParams(username)).ver ?? 1) < 2
 
-/** Whoever leaves, or taps what is nearest, keeps their password: only the other answer hands it over. */
-function isFromOutside(): Promise<boolean> {
-  return uiAsk(
-    html`
-      <div class="ui-confirm-card" role="alertdialog" aria-modal="true" aria-labelledby="whoseTitle" tabindex="-1">
-        <h2 id="whoseTitle">این رمز را چه کسی ساخته؟</h2>
-        <p>
-          سرور آن را نشناخت. رمزی که خودت همیشه می‌زنی از این دستگاه بیرون نمی‌رود، چون همهٔ پیام‌هایت با آن باز می‌شوند. فقط
-          رمزِ تازه‌ای که پشتیبانی داده یا با پیامک عوض شده، یک بار به سرور فرستاده می‌شود.
-        </p>
-        <div class="buttons">
-          <button class="button" data-outside>پشتیبانی داده، یا تازه با پیامک عوض شده</button>
-          <button class="button main" data-no>رمزِ همیشگیِ خودم است</button>
-        </div>
-      </div>
-    `,
-    false,
-    (overlay, answer) => {
-      $('[data-outside]', overlay)!.onclick = () => answer(true)
-    },
-  )
-}
+const isFromOutside = (): Promise<boolean> =>
+  mayLeave({
+    title: 'این رمز را چه کسی ساخته؟',
+    why: 'سرور آن را نشناخت. رمزی که خودت همیشه می‌زنی از این دستگاه بیرون نمی‌رود، چون همهٔ پیام‌هایت با آن باز می‌شوند. فقط رمزِ تازه‌ای که پشتیبانی داده یا با پیامک عوض شده، یک بار به سرور فرستاده می‌شود.',
+    yes: 'پشتیبانی داده، یا تازه با پیامک عوض شده',
+    no: 'رمزِ همیشگیِ خودم است',
+  })
