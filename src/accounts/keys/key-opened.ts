@@ -8,6 +8,8 @@ export function keyOpened(): void {
   hideRelogBar()
   syncRelogStrip()
   showOpened()
+  // Words written meanwhile have waited for it.
+  void app.outboxFlush()
 }
 
 /** Opens the messages and the chat list with the keys there are now. */
