@@ -181,12 +181,14 @@ function followPage(): void {
     presenceBeacon(away ? 'away' : 'active')
     if (document.hidden || !signedIn()) return
     // A phone suspends hidden pages, and their link with them.
-    if (S.socket.connected && (await linkAnswers(S.socket))) {
+    const { connected, id } = S.socket
+    if (connected && (await linkAnswers(S.socket))) {
       app.readOnReturn()
       return void freshenChats()
     }
-    void refreshChats()
     void app.reloadActiveChat()
+    // The next link asks for the list by itself; this one may stay dead for a while.
+    void (connected && S.socket?.id === id ? refreshChats : freshenChats)()
   })
   addEventListener('pagehide', () => {
     if (S.socket) presenceBeacon('away')

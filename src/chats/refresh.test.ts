@@ -344,6 +344,17 @@ test('whoever looks at the list while the link is coming leaves it to that', asy
   expect(asked).toBe(0)
 })
 
+test('whoever looks at the list while it is on its way doesn’t ask for it again, and does once it has failed', async () => {
+  answers = [gone, list({ id: 1 })]
+  const first = refreshChats()
+  await freshenChats()
+  await first
+  expect(asked).toBe(1)
+  await freshenChats()
+  await freshenChats()
+  expect(asked).toBe(2)
+})
+
 test('a list that was asked for before a break says nothing of what was missed in it', async () => {
   const look = vi.fn()
   play(app, { lookAtLatest: look })

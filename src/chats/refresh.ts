@@ -32,7 +32,8 @@ export function refreshChats(): Promise<void> {
 
 /** The link tells what happens. What it has failed to tell, the list brings now and then. */
 const LASTS_MS = 900_000
-let listedAt = -Infinity
+/** When the list that holds, or the one on its way, was asked for. */
+let askedAt = -Infinity
 
 const LINK_MS = 2000
 
@@ -47,7 +48,7 @@ export async function freshenChats(): Promise<void> {
     // It has asked for the list itself.
     if (socket.connected) return
   }
-  if (!S.socket?.connected || performance.now() - listedAt > LASTS_MS) await refreshChats()
+  if (!S.socket?.connected || performance.now() - askedAt > LASTS_MS) await refreshChats()
 }
 
 async function loadWhileAsked(): Promise<void> {
@@ -90,6 +91,7 @@ async function loadChats(): Promise<void> {
   const { socket } = S
   const link = socket?.id
   const takeList = listAsked()
+  askedAt = performance.now()
   const answer = serverList()
   // In a shutdown the server stays silent for long: what the device has stands there meanwhile.
   if (S.chatsState !== 'ok' && !(await fromDevice()) && !(await answer) && S.me?.id === reader) failed()
@@ -98,14 +100,14 @@ async function loadChats(): Promise<void> {
   if (S.me?.id !== reader) return
   clearTimeout(retry)
   if (!found) {
+    askedAt = -Infinity
     // What is on screen is as old as its copy.
     S.chatsAt = (await snapGet<Chat[]>('/chats'))?.at ?? S.chatsAt
     if (S.tab === 'chats') renderChatList()
-    retry = setTimeout(() => void refreshChats(), RETRY_MS[Math.min(failures++, RETRY_MS.length - 1)])
+    retry = setTimeout(() => void freshenChats(), RETRY_MS[Math.min(failures++, RETRY_MS.length - 1)])
     return
   }
   failures = 0
-  listedAt = performance.now()
   const chats = await madeReady(found)
   if (S.me?.id !== reader) return
   // What was asked before this link began knows nothing of the break, and each link asks anew.

@@ -292,6 +292,15 @@ test('whoever deletes the newest message right after a break still gets what was
   await vi.waitFor(() => expect(S.chats[0]!.last_message?.id).toBe(1003))
 })
 
+test('a message that is taken back leaves the one before it in its chat’s row, also where this device has never had that', async () => {
+  server = [inChat(theirs(2))]
+  const taken = inChat(theirs(9))
+  await arrived(taken)
+  S.chats[0]!.last_message = taken
+  await purgeMessages(chatId(), [9])
+  await vi.waitFor(() => expect(S.chats[0]!.last_message?.id).toBe(2))
+})
+
 test('an answer without messages says nothing of the one that is written next', async () => {
   server = [inChat(theirs(2))]
   await ask(chatId())

@@ -55,6 +55,8 @@ export async function forgetChatHistory(
   const to = upTo ?? (await newestKnown(chatId))
   const gone = (await heldOf(chatId)).thread.list.filter(({ id }) => id <= to)
   const pins = S.activeChat?.id === chatId ? (S.pinIds ?? []) : []
+  // Nothing older is left that the chat's row could show.
+  await learned(chatId, { from: 0, to })
   await purgeMessages(chatId, [...gone.map(({ id }) => id), ...pins])
   await learned(chatId, { from: 0, to, list: [] })
   if (over) await forgetThread(chatId)

@@ -180,7 +180,8 @@ export type Place = { before: number } | { after: number } | { around: number } 
 export async function ask(chatId: number, place?: Place): Promise<Message[]> {
   const held = await heldOf(chatId)
   const link = links
-  const top = held.thread.list[held.thread.list.length - 1]?.id ?? 0
+  // The newest that is known may have been deleted since.
+  const top = Math.max(held.live ?? 0, held.thread.list[held.thread.list.length - 1]?.id ?? 0)
   // The answer speaks of the moment it was asked for, so what was learned since is said again after it.
   const later: Fact[] = []
   held.asking.add(later)
