@@ -25,6 +25,8 @@ const busy = (): boolean =>
   screenBusy() || screenBusy(['ui-confirm', 'lockScreen']) || !!$('.power:is([data-state="connecting"], .is-fetching)')
 
 let again: ReturnType<typeof setTimeout> | undefined
+/** What has just ended, as with "connected", is looked at for a moment first. */
+let wasBusy = false
 
 /** Asks a new person or a buyer to keep a recovery code, unless they have one or were asked lately. */
 export async function maybeAskRecoveryCode(): Promise<void> {
@@ -34,7 +36,9 @@ export async function maybeAskRecoveryCode(): Promise<void> {
   const later = (): void => {
     again = setTimeout(() => void maybeAskRecoveryCode(), AGAIN_MS)
   }
-  if (busy()) return later()
+  const waits = wasBusy
+  wasBusy = busy()
+  if (wasBusy || waits) return later()
   const { id } = S.me!
   const code = await api<{ has: boolean }>('/e2ee/recovery-code').catch(() => undefined)
   if (!code || S.me?.id !== id) return

@@ -2,11 +2,11 @@ import { expect, test } from 'vitest'
 import { holdFocus, whenGone } from './layer'
 import { element, html } from '../markup'
 
-function open(name: string, height: number): HTMLElement {
+function open(name: string, height: number, place: HTMLElement = document.body): HTMLElement {
   const layer = element(html`
     <div style="z-index: ${height}"><button id="${name}"></button></div>
   `)
-  document.body.append(layer)
+  place.append(layer)
   const button = layer.firstElementChild as HTMLElement
   holdFocus(layer, button)
   return layer
@@ -35,4 +35,9 @@ test('what opens beneath a gate has the focus once the gate is gone, and then it
   expect(focus()).toBe('sheet')
   await gone(sheet)
   expect(focus()).toBe('page')
+})
+
+test('what opens inside a layer has the focus at once, however low it lies there', () => {
+  open('card', 1, open('story', 80))
+  expect(focus()).toBe('card')
 })

@@ -7,14 +7,16 @@ import { toast } from '../../core/ui/toast'
 import { rewardPopup } from '../celebration'
 import { connectLinks } from './connect-links'
 import { claimTest, forOtherApps, isAlive, readTestAccount, type ServiceLinks, type TestClaim } from '../records'
-import { CHECKING, hasEngine, held, noteRun } from './switch-state'
+import { CHECKING, hasEngine, held, noteRun, owner } from './switch-state'
 
 /** From a new account to a running tunnel in one go: claims the free test account and connects it, or hands over its link where no tunnel can run. */
 export async function connectNewcomer(refresh: () => Promise<void>, repaint: () => void): Promise<void> {
   if (S.guest) return
   const offered = readTestAccount().catch(() => null)
-  repaint()
+  owner()
   held.fetching = CHECKING
+  // Cards for newcomers wait from now on, however slow the answers are.
+  repaint()
   await refresh()
   // Asked again when the answer got lost: a newcomer would be told to buy. On a dead line the promise waits for the next list.
   const offer = (await offered) ?? (held.unread ? null : await readTestAccount().catch(() => null))

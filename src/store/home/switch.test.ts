@@ -604,13 +604,16 @@ test('the line dies over a sign-up: the promised test account is made once it is
 })
 
 test('a newcomer isn’t told to buy while it is still open whether there is a test account', async () => {
+  let list!: (answer: object) => void
   let refuse!: (answer: object) => void
   app.authSheet = (_, signedIn) => {
     S.guest = false
     signedIn!()
   }
   Object.assign(answers, {
-    '/services': { services: [] },
+    '/services': new Promise<object>(resolve => {
+      list = resolve
+    }),
     '/test-account': new Promise<object>(resolve => {
       refuse = resolve
     }),
@@ -618,6 +621,9 @@ test('a newcomer isn’t told to buy while it is still open whether there is a t
   S.guest = true
   await home()
   $('.globe')!.click()
+  // Startup cards see by this that they have to wait.
+  await vi.waitFor(() => expect($('.is-fetching')).not.toBeNull())
+  list({ services: [] })
   await vi.waitFor(() => expect($('.power-status')!.textContent).toBe('چند لحظه…'))
   refuse({ can_claim: false })
   await vi.waitFor(() => expect($('.power-status')!.textContent).toBe('خرید سرویس'))
