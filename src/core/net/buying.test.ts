@@ -14,6 +14,7 @@ type Luck =
   | 'filtered'
   | 'partly made, answer lost'
   | 'paid, then silence'
+  | 'paid, panel silent'
 
 /** The server's side: what each key has bought, and the wallet's entries by a clock that is an hour behind the phone's. */
 let bought: Set<string>
@@ -49,6 +50,11 @@ async function answer(path: string, { body }: { body?: object | null } = {}): Pr
     vi.setSystemTime(Date.now() + 1000)
     wallet.balance += price
     wallet.transactions.unshift({ kind: 'refund', amount: price, created_at: serverTime() })
+  }
+  if (luck === 'paid, panel silent') {
+    pay(price)
+    vi.setSystemTime(Date.now() + 75_000)
+    throw lost()
   }
   if (luck.startsWith('panel down'))
     throw new ApiError('سرورِ وی‌پی‌ان الان پاسخ نمی‌دهد', { status: 502, data: { error: 'همان' } })
@@ -173,6 +179,22 @@ test('what is found out under an open sheet is told before its button can buy an
 test('an answer that got lost while the wallet can be read is no failure', async () => {
   luck = 'answer cut'
   expect(await tap(await restarted())).toMatchObject({ again: false })
+})
+
+test.each([
+  ['panel answers', 'خریدِ «ماهانه» انجام شده بود.'],
+  ['money comes back', 'خریدِ «ماهانه» انجام نشد و پولی کم نشد.'],
+])('money taken behind a silent panel is no purchase yet; then the %s', async (end, said) => {
+  luck = 'paid, panel silent'
+  const app = await restarted()
+  await tap(app)
+  expect(app.purchaseOf('buy:1')).toMatchObject({ open: true })
+  expect(app.purchaseOf('buy:1')?.paid).toBeUndefined()
+  if (end === 'money comes back')
+    wallet.transactions.unshift({ kind: 'refund', amount: 79_000, created_at: serverTime() })
+  vi.setSystemTime(Date.now() + 11 * 60_000)
+  await app.settlePurchases()
+  expect(told()).toBe(said)
 })
 
 test('of two renewals for one sum each gets its own answer', async () => {

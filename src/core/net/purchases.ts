@@ -45,6 +45,9 @@ interface Wallet {
 const DAY_MS = 86_400_000
 /** Behind a slow VPN panel some servers take the money minutes after the tap. */
 const SURE_MS = 600_000
+/** Others take it at once and give it back when the panel fails: to whoever has waited in vain for over a minute, an entry proves nothing before the panel's time is up. */
+const SILENT_MS = 70_000
+const PANEL_MS = 200_000
 const AGAIN_MS = 30_000
 const FREE_MS = 1000
 
@@ -119,10 +122,12 @@ function judge(purchases: Purchases, transactions: Entry[]): Purchase[] {
       doubt.price,
       found.reduce((sum, { amount }) => sum - amount, 0),
     )
-    const isLate = since(doubt) > SURE_MS
+    const age = since(doubt)
+    const isLate = age > SURE_MS
+    const isMade = paid === doubt.price && (age < SILENT_MS || age > PANEL_MS)
     if (!found.length && isLate) undone.push(doubt)
     // One entry in the wallet may belong to either of two purchases for the same sum, and a batch may still be paying for its parts: these stay in doubt until the next tap.
-    else if (found.length && found.length >= rivals && (isLate || paid === doubt.price)) doubt.paid = paid
+    else if (found.length && found.length >= rivals && (isLate || isMade)) doubt.paid = paid
   }
   return undone
 }
