@@ -10,7 +10,7 @@ import { S } from '../../core/state'
 import type { Chat } from '../../chats/types'
 import type { Message } from '../../conversation/types'
 
-test('a message that waits on the server stands in the bar, though the answer to its scheduling got lost', async () => {
+test('a message that waits on the server stands in the bar, though the answer to its scheduling got lost; another tap replaces it', async () => {
   const chat = { id: 4, type: 'channel' } as Chat
   const scheduled: object[] = []
   Object.assign(S, { me: { id: 7 }, activeChat: chat })
@@ -21,7 +21,8 @@ test('a message that waits on the server stands in the bar, though the answer to
       <div id="pinbar"></div>
     `),
   )
-  vi.stubGlobal('fetch', async (_url: string, { method, body }: RequestInit) => {
+  vi.stubGlobal('fetch', async (url: string, { method, body }: RequestInit) => {
+    if (method === 'DELETE' && url.endsWith('/scheduled/5')) scheduled.length = 0
     if (method !== 'POST') return Response.json({ scheduled })
     scheduled.push({ id: 5, ...(JSON.parse(body as string) as object) })
     throw new TypeError('cut')
@@ -37,6 +38,7 @@ test('a message that waits on the server stands in the bar, though the answer to
   $('.sheet .sheet-go')!.click()
   $('.sheet-overlay')!.click()
   await vi.waitFor(() => expect(draftOf(draftKeyOf(4)), 'nobody else has the words').toBe('فردا ساعت هشت'))
+  await vi.waitFor(() => expect(scheduled).toMatchObject([{ text: 'فردا ساعت هشت' }]))
 })
 
 test('what is written into the sheet stands in the composer at once, also for a killed app, and leaves it with the message', async () => {

@@ -11,7 +11,7 @@ import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
-import { loadScheduledBar } from './scheduled-bar'
+import { loadScheduledBar, takeBack } from './scheduled-bar'
 import { takeOver } from './vanishing'
 import { draftKeyOf, keepDraft } from '../drafts'
 import { composerOf, redraw } from '../field'
@@ -77,6 +77,8 @@ export function scheduleSheet(chat: Chat, words = ''): void {
       inWords()
       /** The server keeps one message for it, however often it is asked. */
       const cid = app.newCid()
+      /** Not every server knows it by that: what an earlier tap has sent makes room for this one. */
+      let before: { text: string; send_at: number | null } | undefined
       save.onclick = () => {
         const written = field.value
         const text = written.trim()
@@ -90,6 +92,8 @@ export function scheduleSheet(chat: Chat, words = ''): void {
             if ('keys' in sealed)
               app.rememberReaders(sealed.keys, chat.id, Date.now() + ((send_at ?? 0) - serverNow()) * 1000)
             try {
+              if (before) await takeBack(chat, before)
+              before = { text: 'body' in sealed ? sealed.body : sealed.text, send_at }
               const body = { ...sealed, send_at, cid, reply_to: answered?.id }
               await api(`/chats/${chat.id}/scheduled`, { method: 'POST', body })
             } catch (failure) {

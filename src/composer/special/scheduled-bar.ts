@@ -40,6 +40,16 @@ export async function loadScheduledBar(chat: Chat): Promise<void> {
   if (!reading.over && S.activeChat?.id === chat.id) draw(chat, waiting)
 }
 
+/** By its words as the server has them, and its time. */
+export async function takeBack(
+  chat: Chat,
+  { text, send_at }: Pick<Waiting, 'text'> & { send_at: number | null },
+): Promise<void> {
+  const { scheduled } = await api<{ scheduled: Waiting[] }>(`/chats/${chat.id}/scheduled`)
+  const same = scheduled.find(one => one.text === text && one.send_at === send_at)
+  if (same) await api(`/scheduled/${same.id}`, { method: 'DELETE' })
+}
+
 function draw(chat: Chat, waiting: Waiting[]): void {
   $('#schedBar')?.remove()
   if (!waiting.length) return
