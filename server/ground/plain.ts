@@ -25,7 +25,7 @@ const UNSAID: Names[] = [
   [/^\/api\/chats/, ['removed', 'burn_after']],
   [/^\/api\/secret/, ['peer.id', 'peer.username', 'peer.avatar']],
   [/^\/api\/stories\/\d+\/views$/, ['views.user_id']],
-  [/^\/api\/(orders|reseller\/bulk)$/, ['need', 'balance']],
+  [/^\/api\/(orders|reseller\/bulk|services\/\d+\/renew)$/, ['need', 'balance']],
   [/^\/api\/services/, ['plan', 'from_test', 'panel_id', 'user_id', 'used_up', 'still_since', 'still_until']],
   [/^\/api\/wallet$/, ['reason', 'receipt_at', 'reviewed_at']],
   [/^\/api\/admin\/(?!users\/bulk$)/, ['already', 'now', 'rev', 'closed']],

@@ -1,9 +1,10 @@
 // A second tap, or the repeat after a lost answer, makes nothing twice.
 import type { Account } from '../accounts/accounts'
 import { seconds } from '../ground/clock'
+import { isPlain } from '../ground/plain'
 
 /** Seconds. Within them the same again is a second tap, or a request whose answer got lost; later it is meant anew. */
-export const REPEAT_S = 120
+export const REPEAT_S = isPlain ? 0 : 120
 const made = new Map<string, { at: number; answer: object }>()
 
 /** Makes it, or answers what came of the same request a moment ago, unless that is gone again. */
