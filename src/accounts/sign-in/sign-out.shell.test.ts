@@ -7,7 +7,7 @@ const { offGet, offPut } = await import('../../core/net/offline')
 const { authToken, setApiOrigin, setAuthToken } = await import('../../core/net/origins')
 const { ACCOUNTS } = await import('../../core/net/roster')
 const { S } = await import('../../core/state')
-const { signOutHere } = await import('./sign-out')
+const { forgetAccount, signOutHere } = await import('./sign-out')
 
 test('the login has left the phone before the server is asked, which still learns whose it was', async () => {
   const me = { id: 1, username: 'sara' } as NonNullable<typeof S.me>
@@ -43,4 +43,12 @@ test('killed while the copies go, the phone no longer starts as this account', a
   expect(await offGet('kv', 'boot:config')).toBeNull()
   await leaving
   expect(await offGet('kv', 'u1:sealed:49')).toBeNull()
+})
+
+test('whoever signs in while the phone still forgets the last login keeps theirs', async () => {
+  setAuthToken('login-1')
+  const forgetting = forgetAccount(1)
+  setAuthToken('login-2')
+  await forgetting
+  expect(authToken()).toBe('login-2')
 })

@@ -64,10 +64,11 @@ export async function signOutHere(): Promise<void> {
  * copy is a guest's already, and stays: nothing reloads the page, and whoever signs in next is written into it.
  */
 export async function forgetAccount(uid: number): Promise<void> {
-  await quietly(E2EE.reset())
+  // At once: whoever signs in meanwhile keeps their login.
   clearAuthToken()
   ACCOUNTS.signedOut(uid)
   mirrorNativeToSW()
+  await quietly(E2EE.reset())
   await removeCopies(uid)
 }
 
