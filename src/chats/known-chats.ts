@@ -78,7 +78,7 @@ export function listChat(chat: Chat): void {
     if (!listed(chat.id) && lasts(chat)) S.chats = [chat, ...S.chats]
   })
   storeList()
-  renderChatList()
+  draw()
 }
 
 /** Only taken from one's own list, it comes back with its next message. */
@@ -88,7 +88,7 @@ export function unlist(id: number): void {
     S.chats = S.chats.filter(chat => chat.id !== id)
   })
   storeList()
-  renderChatList()
+  draw()
 }
 
 /** The chat leaves the list at once: without a network nobody else takes it away. */
@@ -120,6 +120,7 @@ export function changeChat(id: number, fields: Partial<Chat>): void {
     if ('chat_pinned' in fields) S.chats = inPlace(S.chats, id, 'pin')
   })
   if ('chat_pinned' in fields) renderChatList()
+  renderNav()
 }
 
 /** A message that came over the link stands in its chat's row at once. Call it once the history has it, and with the message as it came. */

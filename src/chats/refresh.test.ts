@@ -4,8 +4,8 @@ import type { Message } from '../conversation/types'
 import { removed, updated } from './events/chat-life'
 import { edited } from './events/messages'
 import { delivered, readElsewhere } from './events/receipts'
-import { changeLast, dropChat, dropFromRow, listChat, listMessage } from './known-chats'
-import { chatsKnown, freshenChats, refreshChats } from './refresh'
+import { changeChat, changeLast, dropChat, dropFromRow, listChat, listMessage } from './known-chats'
+import { chatsKnown, freshenChats, refreshChats, rescueWords } from './refresh'
 import { openedLast } from './sealed-previews'
 import { markChatRead } from './row-actions'
 import { showWaiting } from './waiting'
@@ -97,6 +97,20 @@ test('a chat that was ended here is gone from the list and its copy at once, and
   await vi.waitFor(async () => expect((await snapGet<Chat[]>('/chats'))!.v).toEqual([{ id: 6 }]))
   await refreshChats()
   expect(S.chats).toEqual([{ id: 6 }])
+})
+
+test('what waits in a chat that was silenced or has ended no longer counts in the dock', async () => {
+  const dock = document.body.appendChild(Object.assign(document.createElement('div'), { id: 'nav' }))
+  answers = [list({ id: 11, unread: 1 }, { id: 12, unread: 2 }, { id: 13, unread: 4 })]
+  await refreshChats()
+  const badge = dock.querySelector('.badge')!
+  const counts = [badge.textContent]
+  changeChat(11, { muted: true })
+  counts.push(badge.textContent)
+  dropChat(12)
+  counts.push(badge.textContent)
+  dock.remove()
+  expect(counts).toEqual(['۷', '۶', '۴'])
 })
 
 test('a chat that was begun, marked, renamed or taken off the list is so on the device too, though no list comes any more', async () => {
@@ -399,10 +413,10 @@ test('an open chat that the server’s list lacks is left, unless words wait the
 })
 
 test.each<[what: string, waits: Partial<OutboxItem>[], draft: string, answers: number, id: number, taken: number[]]>([
-  ['half written', [], 'نیمه', 404, 70, [70]],
-  ['refused', [{ cid: 'a', failed: 'گفتگو پیدا نشد' }], '', 404, 71, [71]],
-  ['half written in one that is only off the list', [], 'نیمه', 200, 72, []],
-  ['half written, and the server in trouble', [], 'نیمه', 500, 73, []],
+  ['half written', [], 'نیمه', 404, 170, [170]],
+  ['refused', [{ cid: 'a', failed: 'گفتگو پیدا نشد' }], '', 404, 171, [171]],
+  ['half written in one that is only off the list', [], 'نیمه', 200, 172, []],
+  ['half written, and the server in trouble', [], 'نیمه', 500, 173, []],
 ])('what was %s goes into its writer’s notes once its chat is over', async (_, waits, draft, status, id, taken) => {
   const intoNotes = vi.fn(async (_id: number) => '')
   play(app, {
@@ -422,6 +436,9 @@ test.each<[what: string, waits: Partial<OutboxItem>[], draft: string, answers: n
   await vi.waitFor(() => expect(asksOfIt).toHaveBeenCalled())
   await vi.waitFor(() => expect([...new Set(intoNotes.mock.calls.map(([id]) => id))]).toEqual(taken))
   expect(lists, 'the list doesn’t come again for it').toHaveBeenCalledTimes(2)
+  dropChat(id)
+  rescueWords()
+  await vi.waitFor(() => expect(intoNotes, 'now it is over in any case').toHaveBeenCalledWith(id))
 })
 
 test('whoever renamed the open group reads its new name above it', () => {

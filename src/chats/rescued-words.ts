@@ -20,8 +20,8 @@ export async function rescueWords(): Promise<void> {
       ...(await app.outboxAll()).map(item => item.chat_id),
     ])) {
       // In a thread that is still open they stand in their place, to be copied. A secret chat ends with a word of its own.
-      if (there.has(id) || S.activeChat?.id === id || S.chats.some(chat => chat.id === id) || app.isSecret(id)) continue
-      const over = hasEnded(id) || (await isOver(id))
+      if (S.activeChat?.id === id || S.chats.some(chat => chat.id === id) || app.isSecret(id)) continue
+      const over = hasEnded(id) || (!there.has(id) && (await isOver(id)))
       if (over) toastSeen(await app.intoNotes(id))
       else if (over === false) there.add(id)
     }

@@ -6,7 +6,6 @@ import { dropNotices } from '../notices'
 import { endChat, refreshChats } from '../refresh'
 import { hasWords, isOver } from '../words-left'
 import { app } from '../../core/app'
-import { renderNav } from '../../core/frame/dock'
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
 
@@ -28,7 +27,6 @@ export function updated({ chat_id, ...told }: { chat_id: number } & Partial<Chat
   const fields: Partial<Chat> = Object.fromEntries(names.filter(name => name in told).map(name => [name, told[name]]))
   changeChat(chat_id, fields)
   renderChatList()
-  renderNav()
   // Whoever changed it has the new name in the record already, but not yet on the screen.
   if (S.activeChat?.id === chat_id) app.drawChatHead()
 }

@@ -6,7 +6,6 @@ import { mentionOf, setMention } from '../mentions'
 import { dropNotices } from '../notices'
 import { missChat } from '../refresh'
 import { app } from '../../core/app'
-import { renderNav } from '../../core/frame/dock'
 import { S } from '../../core/state'
 
 const BEGUN_MS = 1000
@@ -50,5 +49,4 @@ export function readElsewhere({ chat_id, message_id }: { chat_id: number; messag
 
 export function markedElsewhere({ chat_id, on }: { chat_id: number; on: boolean }): void {
   changeChat(chat_id, { marked_unread: on ? 1 : 0 })
-  renderNav()
 }
