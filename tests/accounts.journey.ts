@@ -165,10 +165,12 @@ test('whoever signs out their other devices leaves nothing on a lost phone, once
   await signIn(here, username, PASSWORD)
   await expect(here.locator('.profile-card')).toContainText(`@${username}`)
   expect(await leftOf(page, id)).not.toEqual([])
+  await page.goto('about:blank')
   expect(await here.evaluate(async () => (await fetch('/api/sessions/others', { method: 'DELETE' })).status)).toBe(204)
 
-  await page.reload()
-  await expect.poll(() => leftOf(page, id)).toEqual(['boot:config'])
+  await page.goto('/')
+  // On a slow line it opens from its copy first, and begins anew once it hears.
+  await expect(async () => expect(await leftOf(page, id)).toEqual(['boot:config'])).toPass()
   await page.getByRole('button', { name: 'تنظیمات' }).click()
   await expect(page.getByRole('button', { name: /ثبت‌نام \/ ورود/ })).toBeVisible()
 
