@@ -40,14 +40,14 @@ export async function loadScheduledBar(chat: Chat): Promise<void> {
   if (!reading.over && S.activeChat?.id === chat.id) draw(chat, waiting)
 }
 
-/** By its words as the server has them, and its time. */
+/** By its words as the server has them, and its time. There may be two: browsers repeat a broken request by themselves. */
 export async function takeBack(
   chat: Chat,
   { text, send_at }: Pick<Waiting, 'text'> & { send_at: number | null },
 ): Promise<void> {
   const { scheduled } = await api<{ scheduled: Waiting[] }>(`/chats/${chat.id}/scheduled`)
-  const same = scheduled.find(one => one.text === text && one.send_at === send_at)
-  if (same) await api(`/scheduled/${same.id}`, { method: 'DELETE' })
+  for (const one of scheduled)
+    if (one.text === text && one.send_at === send_at) await api(`/scheduled/${one.id}`, { method: 'DELETE' })
 }
 
 function draw(chat: Chat, waiting: Waiting[]): void {
