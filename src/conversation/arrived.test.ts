@@ -318,6 +318,11 @@ test('while the link tells everything nothing is asked for again', async () => {
   expect([asked, (await heldOf(chatId())).thread.whole]).toEqual([[], [[0, 8]]])
 })
 
+test('whoever was taken out of the open chat while they were away doesn’t ask for its messages for ever', async () => {
+  vi.stubGlobal('fetch', async () => Response.json({ error: 'گفتگو پیدا نشد' }, { status: 404 }))
+  expect(await catchUp({ anew: true })).toBe(false)
+})
+
 test('after a jump far up nothing is loaded of what was read long ago between there and the end', async () => {
   server = Array.from({ length: 500 }, (_, at) => inChat(theirs(at + 1)))
   S.activeChat!.last_read_message_id = 500
