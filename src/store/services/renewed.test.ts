@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { GUEST_ME, S } from '../../core/state'
 import { works } from '../home/situation'
+import { held, owner, situation } from '../home/switch-state'
 import { daysLeft, type Service, type ServiceList } from '../records'
 import type { RenewalChoice } from './pending-renewal'
 import { noteRenewal } from './renewed'
@@ -22,4 +23,18 @@ test.each<[string, Partial<Service>, RenewalChoice, [gb: number, days: number | 
   const [other, renewed] = (await snapGet<ServiceList>('/services'))!.v.services
   expect([works(other!), works(renewed!)]).toEqual([false, true])
   expect([renewed!.gb_left, daysLeft(renewed!)]).toEqual(left)
+})
+
+test('a renewed service is what the home connects with, though a domestic one was bought in between', async () => {
+  S.me = { ...GUEST_ME, id: 7 }
+  S.guest = false
+  owner()
+  const service = { status: 'active', gb: 20, gb_left: 5, expiry_at: now + DAY } as Service
+  held.services = [
+    { ...service, id: 5, service_type: 'national' },
+    { ...service, id: 4, gb_left: 0 },
+  ]
+  expect(situation().service!.id).toBe(5)
+  await noteRenewal(4, { mode: 'renew', gb: 20, days: 30 })
+  expect(situation().service!.id).toBe(4)
 })

@@ -1,6 +1,7 @@
 import { serverNow } from '../../core/clock'
 import { snapChange } from '../../core/net/copies'
-import { held } from '../home/switch-state'
+import { S } from '../../core/state'
+import { held, pick, situation } from '../home/switch-state'
 import type { Service, ServiceList } from '../records'
 import type { RenewalChoice } from './pending-renewal'
 
@@ -33,5 +34,7 @@ function renewed(service: Service, { mode, gb = 0, days = 0 }: RenewalChoice): S
 export async function noteRenewal(id: number, what: RenewalChoice): Promise<void> {
   const change = (services: Service[]): Service[] => services.map(one => (one.id === id ? renewed(one, what) : one))
   held.services &&= change(held.services)
+  // Whoever pays for the free internet again isn't connected with a domestic service that they bought in between.
+  if (S.me!.role !== 'reseller' && situation().service?.service_type === 'national') pick(id)
   await snapChange<ServiceList>('/services', list => ({ ...list, services: change(list.services) }))
 }
