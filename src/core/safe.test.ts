@@ -16,6 +16,7 @@ test.each([
   [safeMedia('/uploads/%2e%2e/api/logout'), null],
   [safeMedia('/uploads/..%2fapi'), null],
   [safeMedia('/uploads/%zz'), null],
+  [safeMedia('/uploads/endless.SVG?w=1'), null],
   [safeMedia('https://tracker.example/a.png'), null],
   [safeMedia('//tracker.example/uploads/a.png'), null],
   [safeMedia('blob:https://a.example/1'), 'blob:https://a.example/1'],

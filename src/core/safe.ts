@@ -16,10 +16,13 @@ export function safeNum(value: unknown, otherwise = 0, least = -Infinity, most =
   return Number.isFinite(number) && number >= least && number <= most ? number : otherwise
 }
 
-/** Media load only from the service's own places: an uploaded file's path or an address made in this page. */
+/**
+ * Media load only from the service's own places: an uploaded file's path or an address made in this page.
+ * A drawing of 1 kB can say "ten times the same" eight times over, and stops whoever's app shows it.
+ */
 export function safeMedia(value: unknown): string | null {
   const path = typeof value === 'string' ? value : ''
-  if (/^\/uploads\/[^\\]*$/.test(path) && !/(^|\/)\.\.(\/|$)/.test(decodedPath(path))) return path
+  if (/^\/uploads\/[^\\]*$/.test(path) && !/(^|\/)\.\.(\/|$)|\.svgz?$/i.test(decodedPath(path))) return path
   return /^(blob:|data:(image|audio|video)\/)/.test(path) ? path : null
 }
 

@@ -39,18 +39,14 @@ const JPEG_KEEPS = /^(JFIF\0|ICC_PROFILE|Adobe)/
 const isRestart = (marker = 0): boolean => marker >= 0xd0 && marker <= 0xd7
 
 /** Which side of a photo is up stands among what goes, and is written anew. */
-function upright(bytes: Uint8Array): BlobPart | undefined {
-  const exif = new DataView(bytes.buffer, bytes.byteOffset, bytes.length)
+function upright(exif: DataView): number[] | undefined {
   const little = letters(exif, 0, 2) === 'II'
   const first = exif.byteLength > 8 ? exif.getUint32(4, little) : Infinity
   const entries = first + 2 <= exif.byteLength ? exif.getUint16(first, little) : 0
   for (let at = first + 2, left = entries; left-- && at + 12 <= exif.byteLength; at += 12) {
     const side = exif.getUint16(at + 8, little)
     if (exif.getUint16(at, little) === 0x112 && side > 1 && side < 9)
-      return Uint8Array.of(
-        ...[0xff, 0xe1, 0, 34, 69, 120, 105, 102, 0, 0, 77, 77, 0, 42, 0, 0, 0, 8, 0, 1],
-        ...[1, 0x12, 0, 3, 0, 0, 0, 1, 0, side, 0, 0, 0, 0, 0, 0],
-      )
+      return [77, 77, 0, 42, 0, 0, 0, 8, 0, 1, 1, 0x12, 0, 3, 0, 0, 0, 1, 0, side, 0, 0, 0, 0, 0, 0]
   }
   return undefined
 }
@@ -71,7 +67,9 @@ async function jpeg(file: Slices): Promise<Change[]> {
       const end = Math.min(bytes.length, at + 2 + ((bytes[at + 2]! << 8) | bytes[at + 3]!))
       const isExif = marker === 0xe1 && letters(all, at + 4) === 'Exif'
       const isNote = marker === 0xfe || (marker >= 0xe0 && marker <= 0xef && !JPEG_KEEPS.test(letters(all, at + 4, 12)))
-      if (isNote) changes.push([at, end, isExif ? upright(bytes.subarray(at + 10, end)) : undefined])
+      const side = isExif && upright(new DataView(all.buffer, all.byteOffset + at + 10, Math.max(0, end - at - 10)))
+      const kept = side ? Uint8Array.of(0xff, 0xe1, 0, 34, 69, 120, 105, 102, 0, 0, ...side) : undefined
+      if (isNote) changes.push([at, end, kept])
       at = end
     }
   }
@@ -79,14 +77,35 @@ async function jpeg(file: Slices): Promise<Change[]> {
 
 const PNG_KEEPS = /^(IHDR|PLTE|IDAT|IEND|tRNS|cHRM|gAMA|iCCP|sBIT|sRGB|cICP|mDCV|cLLI|bKGD|pHYs|acTL|fcTL|fdAT)$/
 
+/** As each piece of a PNG ends with it. */
+function checksum(bytes: number[]): number {
+  let sum = -1
+  for (const byte of bytes) {
+    sum ^= byte
+    for (let bit = 8; bit; bit--) sum = (sum >>> 1) ^ (sum & 1 && 0xedb88320)
+  }
+  return ~sum
+}
+
+function pngSide(exif: DataView): BlobPart | undefined {
+  const side = upright(exif)
+  if (!side) return undefined
+  const named = [101, 88, 73, 102, ...side]
+  const sum = checksum(named)
+  return Uint8Array.of(0, 0, 0, side.length, ...named, sum >> 24, sum >> 16, sum >> 8, sum)
+}
+
 async function png(file: Slices): Promise<Change[]> {
   const changes: Change[] = []
   const { size } = file.file
   for (let at = 8, ended = false; at < size;) {
     const head = await file.read(at, 8)
     const end = ended || head.byteLength < 8 ? size : at + 12 + head.getUint32(0)
-    if (ended || !PNG_KEEPS.test(letters(head, 4))) changes.push([at, end])
-    ended ||= letters(head, 4) === 'IEND'
+    const name = letters(head, 4)
+    if (ended) changes.push([at, end])
+    else if (name === 'eXIf') changes.push([at, end, pngSide(await file.read(at + 8, end - at - 12))])
+    else if (!PNG_KEEPS.test(name)) changes.push([at, end])
+    ended ||= name === 'IEND'
     at = end
   }
   return changes
@@ -329,10 +348,32 @@ async function stillPicture(file: Slices): Promise<Change[]> {
   return changes
 }
 
-/** By how they begin: names and types of files are whatever somebody has called them. */
+/** Of what stands beside the sound listeners see these. Programs that take it out of a film copy the film's place, too. */
+const MP3_KEEPS = /^(TIT2|TPE[12]|TALB|TCOM|TCON|TRCK|TPOS|TYER|TDRC|TLEN|APIC|USLT)$/
+
+async function mp3(file: Slices): Promise<Change[]> {
+  const changes: Change[] = []
+  const start = await file.read(0, 10)
+  /** Newer tags leave the highest bit of each byte out, as all do in their own length. */
+  const lengthIn = (bytes: DataView, at: number, bits: number): number =>
+    [0, 1, 2, 3].reduce((sum, one) => sum * 2 ** bits + bytes.getUint8(at + one), 0)
+  const bits = start.getUint8(3) === 4 ? 7 : 8
+  const until = Math.min(file.file.size, 10 + lengthIn(start, 6, 7))
+  for (let at = 10; at + 10 < until;) {
+    const head = await file.read(at, 10)
+    if (!head.getUint8(0)) break
+    const inner = at + 10
+    const end = Math.min(until, inner + lengthIn(head, 4, bits))
+    if (!MP3_KEEPS.test(letters(head, 0))) changes.push([inner, end, zeros(end - inner)])
+    at = end
+  }
+  return changes
+}
+
+/** By how they begin: names and types of files are whatever somebody has called them. No text begins like this. */
 export const CONTAINERS: readonly [
   begins: RegExp,
-  kind: 'photo' | 'video',
+  kind: 'photo' | 'video' | 'sound',
   read: (file: Slices, isSound: boolean) => Promise<Change[]>,
 ][] = [
   [/^\xff\xd8\xff/, 'photo', jpeg],
@@ -340,8 +381,9 @@ export const CONTAINERS: readonly [
   [/^GIF8/, 'photo', gif],
   [/^RIFF....WEBP/s, 'photo', webp],
   [/^....ftyp(hei|hev|mif1|msf1|avi)/s, 'photo', stillPicture],
-  [/^....(ftyp|moov|mdat|wide|free|skip|pnot)/s, 'video', film],
+  [/^(\0...(ftyp|moov|wide|free|skip|pnot)|....mdat)/s, 'video', film],
   [/^.E\xdf\xa3/s, 'video', matroska],
+  [/^ID3[^\s -~]/, 'sound', mp3],
   // They have no room for more than the picture.
-  [/^(BM|\0\0.\0)/s, 'photo', async () => []],
+  [/^(BM....\0{4}|\0\0[^\0]\0)/s, 'photo', async () => []],
 ]

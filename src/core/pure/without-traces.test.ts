@@ -16,6 +16,7 @@ test.each([
   ['film.mp4', 'mdat'],
   ['film.webm', '\x1f\x43\xb6\x75'],
   ['song.m4a', 'mdat'],
+  ['song.mp3', '\xff\xf3'],
 ])('%s leaves without its place and device, and what is seen and heard stays', async (name, content) => {
   const before = picked(name)
   const after = (await withoutTraces(before))!
@@ -29,8 +30,10 @@ test.each([
 })
 
 test('a photo that was taken upright stays so and music keeps its title', async () => {
-  expect(await textOf((await withoutTraces(picked('photo.jpg')))!)).toContain('\x01\x12\0\x03\0\0\0\x01\0\x06')
-  expect(await textOf((await withoutTraces(picked('song.m4a')))!)).toMatch(/Soltan-e Ghalbha.+Aref/s)
+  for (const photo of ['photo.jpg', 'photo.png'])
+    expect(await textOf((await withoutTraces(picked(photo)))!)).toContain('\x01\x12\0\x03\0\0\0\x01\0\x06')
+  for (const song of ['song.m4a', 'song.mp3'])
+    expect(await textOf((await withoutTraces(picked(song)))!)).toMatch(/Soltan-e Ghalbha.+Aref/s)
 })
 
 test('pictures and films lose their names, whatever they are called; documents and music stay as they are', async () => {
@@ -41,13 +44,20 @@ test('pictures and films lose their names, whatever they are called; documents a
     ['song.m4a', 'Aref.m4a', 'audio/mp4'],
   ] as const)
     form.append('files', new File([picked(own)], name, { type }))
-  const letter = new File(['%PDF Sara'], 'Sara.pdf', { type: 'application/pdf' })
-  form.append('files', letter)
+  // These begin nearly as films and pictures do.
+  const letters = ['The free ones are those who write', 'BMI,height,weight']
+  for (const words of letters) form.append('files', new File([words], 'Sara.txt', { type: 'text/plain' }))
   const sent = (await formWithoutTraces(form)).getAll('files') as File[]
-  expect(sent.map(({ name }) => name)).toEqual(['photo.jpg', 'video.mov', 'Aref.m4a', 'Sara.pdf'])
-  expect(await textOf(sent[3]!)).toBe('%PDF Sara')
+  expect(sent.map(({ name }) => name)).toEqual(['photo.jpg', 'video.mov', 'Aref.m4a', 'Sara.txt', 'Sara.txt'])
+  expect(await Promise.all(sent.slice(3).map(textOf))).toEqual(letters)
+})
 
-  form.append('files', new File(['OggS'], 'film.ogv', { type: 'video/ogg' }))
+test.each([
+  ['OggS', 'film.ogv', 'video/ogg'],
+  ['II*\0', 'IMG_1.dng', ''],
+])('what may tell a place and can’t be read here doesn’t leave: %s', async (begins, name, type) => {
+  const form = new FormData()
+  form.append('file', new File([begins], name, { type }))
   await expect(formWithoutTraces(form)).rejects.toThrow(TELLS_MORE)
 })
 

@@ -5,9 +5,12 @@ import { MEDIA_TYPES } from './media-types'
 
 export const TELLS_MORE = 'جا و زمانِ گرفته شدنِ این فایل از آن پاک نمی‌شود؛ برای امنیتت فرستاده نشد'
 
+/** What cameras keep beside their photos, and browsers can't draw. */
+const RAW = /^(II\*\0|MM\0\*)/
+
 /**
  * The one way out for what somebody has picked or recorded. Pictures and films lose their names too, for phones write people's into them.
- * Documents stay as they are, and photos of other formats were drawn anew before. Null for a film of which nobody knows what it tells.
+ * Documents stay as they are, and photos of other formats were drawn anew before. Null for what may tell more and nobody here can read.
  */
 export async function withoutTraces(file: File): Promise<File | null> {
   const ending = /\.([a-z0-9]{1,5})$/i.exec(file.name)?.[1]?.toLowerCase() ?? ''
@@ -15,9 +18,9 @@ export async function withoutTraces(file: File): Promise<File | null> {
   const slices = new Slices(file)
   const begins = letters(await slices.read(0, 16), 0, 16)
   const known = CONTAINERS.find(([sign]) => sign.test(begins))
-  if (!known) return type.startsWith('video/') ? null : file
+  if (!known) return type.startsWith('video/') || RAW.test(begins) ? null : file
   const [, kind, changesOf] = known
-  const isSound = type.startsWith('audio/')
+  const isSound = kind === 'sound' || type.startsWith('audio/')
   const changes = await changesOf(slices, isSound)
   const parts: BlobPart[] = []
   let at = 0

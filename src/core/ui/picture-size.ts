@@ -26,7 +26,8 @@ function judge(picture: HTMLImageElement, loaded?: Event): void {
 
 function look(picture: HTMLImageElement): void {
   if (picture.complete) judge(picture)
-  else picture.style.visibility = 'hidden'
+  // While somebody cuts their own photo, the one before stays until the new one is there.
+  else if (!isPicked(picture.src)) picture.style.visibility = 'hidden'
 }
 
 export function refuseHugePictures(): void {
