@@ -359,7 +359,7 @@ async function settle(tabs: Tab[]): Promise<void> {
     page
       .evaluate(async () => {
         const queued = (await vesk.app.outboxAll()).map(({ preview, failed }) => `${preview} ${failed ?? ''}`)
-        const files = [...vesk.app._uploads.values()].map(({ failed }) => `file ${failed}`)
+        const files = [...vesk.app._uploads.values()].map(({ state }) => `file ${state}`)
         return [...(vesk.S.socket?.connected ? [] : ['no link']), ...queued, ...files].join(', ')
       })
       .catch(String)

@@ -23,7 +23,7 @@ export function tellWhileBusy(): void {
 
 function tellBusy(): void {
   const action = voiceRec.recording ? 'voice' : videoRec.recording && 'video'
-  const uploading = [..._uploads.values()].filter(({ failed, sending }) => !failed && !sending)
+  const uploading = [..._uploads.values()].filter(({ state }) => state === 'going')
   if (!action && !uploading.length) return
   tellWhileBusy()
   // A signal that can't go at once is dropped.

@@ -131,7 +131,10 @@ async function openPage(): Promise<OpenPage> {
     const safe = sendFile(file, extra, group, options)
     const mine = [...uploads._uploads.values()].find(one => !before.has(one))!
     await safe
-    await vi.waitUntil(() => mine.failed || !uploads._uploads.has(mine.msg.id), { timeout: 60_000, interval: 5 })
+    await vi.waitUntil(() => uploads.hasStopped(mine) || !uploads._uploads.has(mine.msg.id), {
+      timeout: 60_000,
+      interval: 5,
+    })
   }
   return {
     S,
@@ -276,7 +279,7 @@ test('a message that came back though its answer got lost isn’t sent again, no
   outcomes = [{ retry: true }]
   const page = await openPage()
   await page.send(letter())
-  expect(page.first().failed).toContain('جوابی از سرور نیامد')
+  expect(page.first().msg.failed).toContain('جوابی از سرور نیامد')
   page.uploads.uploadArrived(emitted[0]!.cid)
   page.uploads.retryNetUploads()
   await soon(() => expect(held.size).toBe(0))
@@ -380,7 +383,7 @@ test('an album goes up one by one in its order, one of it is taken back, and its
     [...page.uploads._uploads.values()].every(({ firstUntil }) => firstUntil > performance.now()),
     'later words wait for all of it',
   ).toBe(true)
-  ;[...page.uploads._uploads.values()][1]!.cancel!()
+  ;[...page.uploads._uploads.values()][1]!.remove()
   expect(arrive).toHaveLength(1)
   arrive[0]!()
   await soon(() => expect(arrive).toHaveLength(2))
@@ -406,7 +409,7 @@ test.each<[what: string, takenBack: number[], sent: string[], draft: string, ful
   const [{ deviceMemory }, { draftOf }] = await Promise.all([import('../../core/device'), import('../drafts')])
   if (full) vi.spyOn(deviceMemory, 'set').mockReturnValue(false)
   const uploads = [...page.uploads._uploads.values()]
-  for (const at of takenBack) uploads[at]!.cancel!()
+  for (const at of takenBack) uploads[at]!.remove()
   finish()
   await Promise.all(files)
   await soon(() => expect(held.size).toBe(0))
@@ -468,7 +471,7 @@ test('a link that breaks under an album’s first file holds back the others: th
   const page = await openPage()
   upload.mockRejectedValueOnce(new (await import('./upload-failure')).UploadError('x', true))
   for (const name of ['a', 'b', 'c']) void page.send(letter(name), {}, { album: -1 })
-  await soon(() => expect(page.first().failed).toBeTruthy())
+  await soon(() => expect(page.first().msg.failed).toBeTruthy())
   const waiting = [...page.uploads._uploads.values()]
   // The cut has lasted for hours.
   for (const upload of waiting) upload.firstUntil = 0

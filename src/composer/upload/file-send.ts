@@ -21,8 +21,17 @@ import { UploadError } from './upload-failure'
 import { fileRefusal } from './upload-limit'
 import { lockJob, upJobDel, upJobSave, type FileExtra, type UploadJob } from './upload-jobs'
 import { lineMoved } from './line-moves'
-import { turnOf } from './order'
-import { _uploads, firstUntil, restoreUploads, showProgress, turnUpload, type Upload } from './uploads'
+import { isStuck, turnOf } from './order'
+import {
+  _uploads,
+  firstUntil,
+  hasStopped,
+  restoreUploads,
+  showProgress,
+  turnUpload,
+  type Upload,
+  type WaitsFor,
+} from './uploads'
 
 const AGAIN = ' — برای تلاش دوباره بزنید ↻'
 const SAY = {
@@ -39,8 +48,6 @@ const HEAVY = 16 * 1_048_576
 /** Between a broken attempt and the next one; longer each time. A link that comes back is quicker. */
 const PAUSE_MS = 5000
 const LONGEST_PAUSE_MS = 120_000
-/** After so many in a row that got no further, the files behind it go first. */
-const MOST_BREAKS = 3
 /** How long the screen waits for a slow device to have the file. */
 const KEPT_MS = 5000
 /** So long the local copies of a sent picture and file stay: the stored message may still show them. */
@@ -60,10 +67,10 @@ interface Send {
   /** What goes up. */
   ready?: File
   sealed?: SealedFile
-  running?: boolean
-  /** Attempts in a row that the link has ended, and the most percents that any has reached. */
-  breaks: number
+  /** The most percents that any attempt has reached. */
   reached: number
+  /** Its sender takes it back. */
+  stop: AbortController
   again?: ReturnType<typeof setTimeout>
   /** Lets the next file of its album go. */
   pass?: () => void
@@ -101,7 +108,7 @@ export function resumeFile(file: File, chat: Chat, job: UploadJob, unlock: () =>
   const send = accept(file, job.extra, chat, {}, { job, unlock })
   if (!send) return false
   // What was refused waits for the user.
-  if (job.refused) turnUpload(send.upload, { failed: job.refused, cancel: null })
+  if (job.refused) turnUpload(send.upload, 'sender', job.refused)
   else void start(send)
   return true
 }
@@ -132,14 +139,13 @@ function accept(
     kind: type,
     // Words written after an album don't fall between its pictures and its films.
     firstUntil: firstUntil(job.album ? 'image' : type),
+    state: 'going',
     pct: 0,
-    failed: '',
-    netFail: false,
-    stuck: !!job.refused,
-    sending: false,
+    breaks: 0,
     turnedAt: 0,
-    cancel: null,
-    retry: () => void start(send),
+    retry: () => {
+      if (hasStopped(upload) && !isOver(send)) void start(send)
+    },
     remove: () => remove(send),
     letGo: async () => {
       _uploads.delete(job.tempId)
@@ -150,7 +156,7 @@ function accept(
     },
     // An attempt that still waits for the answer ends by itself.
     arrived: () => {
-      if (!send.running) settle(send)
+      if (hasStopped(upload)) settle(send)
     },
   }
   const send: Send = {
@@ -158,8 +164,8 @@ function accept(
     file,
     job,
     upload,
-    breaks: 0,
     reached: 0,
+    stop: new AbortController(),
     kept: saved ? Promise.resolve(saved.unlock) : keep(job),
   }
   _uploads.set(job.tempId, upload)
@@ -187,25 +193,10 @@ const turns = new Map<number, Promise<void>>()
 /** One attempt. An album's files wait for each other, also while the link is broken. */
 async function start(send: Send): Promise<void> {
   const { job, upload } = send
-  if (isOver(send) || send.running) return
-  send.running = true
   clearTimeout(send.again)
   tellWhileBusy()
-  const stop = new AbortController()
-  turnUpload(upload, {
-    failed: '',
-    netFail: false,
-    stuck: send.breaks >= MOST_BREAKS,
-    pct: 0,
-    cancel: () => {
-      takeBack(send)
-      stop.abort()
-    },
-  })
-  const run = (): Promise<void> =>
-    attempt(send, stop.signal).finally(() => {
-      send.running = false
-    })
+  upload.pct = 0
+  turnUpload(upload, 'going')
   if (job.album && !send.pass) {
     const before = turns.get(job.album)
     turns.set(
@@ -216,12 +207,10 @@ async function start(send: Send): Promise<void> {
     )
     await before
   }
-  await run()
+  await attempt(send)
 }
 
-const SENDING: Partial<Upload> = { pct: 100, sending: true, cancel: null }
-
-async function attempt(send: Send, signal: AbortSignal): Promise<void> {
+async function attempt(send: Send): Promise<void> {
   const { job, upload } = send
   try {
     await send.kept
@@ -233,7 +222,7 @@ async function attempt(send: Send, signal: AbortSignal): Promise<void> {
       await upJobSave(job)
     }
     if (!job.sent) {
-      const payload = await bringUp(send, signal)
+      const payload = await bringUp(send)
       if (isOver(send)) return
       job.sent = payload
       // First kept, then sent: from now on every attempt sends this one message.
@@ -244,7 +233,8 @@ async function attempt(send: Send, signal: AbortSignal): Promise<void> {
     lineMoved()
     await turnOf(upload, () => isOver(send))
     if (isOver(send)) return
-    turnUpload(upload, SENDING)
+    upload.pct = 100
+    turnUpload(upload, 'sending')
     await deliver(send, job.sent)
   } catch (failure) {
     if (!isOver(send)) failed(send, failure)
@@ -253,7 +243,7 @@ async function attempt(send: Send, signal: AbortSignal): Promise<void> {
 
 class NoKeys extends Error {}
 
-async function bringUp(send: Send, signal: AbortSignal): Promise<SendPayload> {
+async function bringUp(send: Send): Promise<SendPayload> {
   const {
     chat,
     job: { cid, extra },
@@ -282,12 +272,11 @@ async function bringUp(send: Send, signal: AbortSignal): Promise<SendPayload> {
     msg,
     extra,
     cid,
-    signal,
+    signal: send.stop.signal,
     onProgress: (pct: number) => {
       if (pct > send.reached) {
         send.reached = pct
-        send.breaks = 0
-        upload.stuck = false
+        upload.breaks = 0
       }
       upload.pct = pct
       showProgress(upload)
@@ -345,44 +334,40 @@ async function deliver(send: Send, payload: SendPayload): Promise<void> {
 }
 
 function notTaken(send: Send, outcome: Exclude<SendOutcome, { ok: true }>): void {
-  if (!outcome.retry) return stopped(send, SAY.refused(outcome.error), 'refused')
+  if (!outcome.retry) return stopped(send, 'sender', SAY.refused(outcome.error))
   const { after, code } = outcome
-  if (!after) return stopped(send, SAY.noAnswer, 'link')
+  if (!after) return stopped(send, 'link', SAY.noAnswer)
   const ms = after * 1000
-  stopped(send, wordsOfWait({ for: code === 'slowmode' ? code : 'rate', until: ms }, 0), 'wait')
-  send.again = setTimeout(() => void start(send), ms)
+  stopped(send, 'pause', wordsOfWait({ for: code === 'slowmode' ? code : 'rate', until: ms }, 0))
+  send.again = setTimeout(send.upload.retry, ms)
 }
 
 function failed(send: Send, failure: unknown): void {
   const { chat } = send
-  if (failure instanceof NoKeys) return stopped(send, app.noKeysText(chat), app.peerHasNoKey(chat) ? 'refused' : 'link')
+  if (failure instanceof NoKeys) return stopped(send, app.peerHasNoKey(chat) ? 'sender' : 'link', app.noKeysText(chat))
   const refusal = failure instanceof UploadError && !failure.net && isPersian(failure.message)
   if (!(failure instanceof UploadError)) console.error('[upload]', failure)
-  if (refusal) stopped(send, failure.message + AGAIN, 'refused')
-  else stopped(send, S.socket?.connected ? SAY.failed : wordsOfWait({ for: 'link', until: Infinity }), 'link')
+  if (refusal) stopped(send, 'sender', failure.message + AGAIN)
+  else stopped(send, 'link', S.socket?.connected ? SAY.failed : wordsOfWait({ for: 'link', until: Infinity }))
 }
 
-/** What it waits for: the link, the server's own time, or the user. */
-type WaitsFor = 'link' | 'wait' | 'refused'
-
-function stopped(send: Send, why: string, waits: WaitsFor): void {
+function stopped(send: Send, waitsFor: WaitsFor, why: string): void {
   const { chat, job, upload } = send
-  if (waits === 'link') send.breaks++
-  const stuck = waits === 'refused' || send.breaks >= MOST_BREAKS
-  turnUpload(upload, { failed: why, netFail: waits === 'link', stuck, sending: false, cancel: null })
+  if (waitsFor === 'link') upload.breaks++
+  turnUpload(upload, waitsFor, why)
   toast(
     document.getElementById(`msg-${job.tempId}`) ? why : SAY.elsewhere(S.chats.find(({ id }) => id === chat.id)?.title),
   )
   // Until it is up, each try may cost its sender the whole file once more.
-  if (waits === 'link')
+  if (waitsFor === 'link')
     send.again = setTimeout(
       () => {
-        if (S.socket?.connected) void start(send)
+        if (S.socket?.connected) upload.retry()
       },
-      Math.min(PAUSE_MS * (job.sent ? send.breaks : send.breaks ** 2), LONGEST_PAUSE_MS),
+      Math.min(PAUSE_MS * (job.sent ? upload.breaks : upload.breaks ** 2), LONGEST_PAUSE_MS),
     )
-  if (stuck) send.pass?.()
-  if (waits === 'refused') {
+  if (isStuck(upload)) send.pass?.()
+  if (waitsFor === 'sender') {
     job.refused = why
     void sendCaption(send).then(() => (isOver(send) ? undefined : upJobSave(job)))
     if (means('volume', why)) void app.proLimitNudge('media')
@@ -400,18 +385,15 @@ async function sendCaption({ chat, job }: Send): Promise<void> {
     job.caption = caption
 }
 
-function takeBack(send: Send): void {
-  remove(send)
-  toast(SAY.cancelled)
-}
-
 function remove(send: Send): void {
   const { tempId, chatId, cid, at, sent, refused } = send.job
+  if (!hasStopped(send.upload)) toast(SAY.cancelled)
   leaveWords(send)
   // An attempt that nobody answered may have reached the server.
   if (sent && !refused) void app.withdraw(cid, chatId, at)
   settle(send)
   app.removeMsgNode(tempId)
+  send.stop.abort()
 }
 
 /** An album's words go on with the files that still go. Without any they come back into the field; refused ones go with their file. */

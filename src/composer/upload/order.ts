@@ -5,10 +5,12 @@ import { waitsFor, type FileInLine, type Wait } from '../../core/why-waiting'
 import { kindOf } from './file-bubble'
 import { lineMoved, nextMove } from './line-moves'
 import { savedJobs, type UploadJob } from './upload-jobs'
-import { _uploads, FIRST_MS, type Upload } from './uploads'
+import { _uploads, FIRST_MS, hasStopped, type Upload } from './uploads'
 
 /** Should an earlier page's files not be taken up by then, nothing waits for them any longer. */
 const EARLY_MS = 30_000
+/** After so many attempts in a row that got no further, the files behind it go first. */
+const MOST_BREAKS = 3
 
 let resumed = false
 let saved: Promise<UploadJob[]> | undefined
@@ -42,13 +44,16 @@ async function notResumed(): Promise<FileInLine[]> {
         }))
 }
 
-const inLine = ({ chatId, at, firstUntil, stuck, failed, job }: Upload): FileInLine => ({
-  chatId,
-  at,
-  firstUntil,
-  stuck,
-  goesUp: !failed && !job.sent,
-  isUp: !!job.sent,
+/** Refused, or it breaks again and again and gets no further: nothing waits for it any longer. */
+export const isStuck = ({ state, breaks }: Upload): boolean => state === 'sender' || breaks >= MOST_BREAKS
+
+const inLine = (upload: Upload): FileInLine => ({
+  chatId: upload.chatId,
+  at: upload.at,
+  firstUntil: upload.firstUntil,
+  stuck: isStuck(upload),
+  goesUp: !hasStopped(upload) && !upload.job.sent,
+  isUp: !!upload.job.sent,
 })
 
 export async function filesOnTheirWay(): Promise<FileInLine[]> {

@@ -12,7 +12,7 @@ import { dropForgotten, keptFile } from './kept-files'
 import { lockJob, namedBytes, readJob, savedJobs, upJobDel, upJobSave, type UploadJob } from './upload-jobs'
 import { lineMoved } from './line-moves'
 import { allResumed } from './order'
-import { _uploads } from './uploads'
+import { _uploads, hasStopped } from './uploads'
 
 const DRAWN_MS = 300
 /** A page that is only loaded anew is back by then. */
@@ -65,7 +65,8 @@ export async function takeOver(): Promise<void> {
 /** A chat has gone while the app runs, and nothing shows its files any more: they are taken up as after a start. */
 export async function rescueFiles(): Promise<void> {
   const left = [..._uploads.values()].filter(
-    ({ failed, chatId }) => failed && S.activeChat?.id !== chatId && !S.chats.some(({ id }) => id === chatId),
+    upload =>
+      hasStopped(upload) && S.activeChat?.id !== upload.chatId && !S.chats.some(({ id }) => id === upload.chatId),
   )
   for (const { job, letGo } of left) {
     const saved = await readJob(job.tempId)

@@ -13,6 +13,9 @@ import { filesLook } from './line-moves'
 import { giveUpStill } from './post'
 import { upJobSave, type UploadJob } from './upload-jobs'
 
+/** A file that has stopped goes on by itself with the link, or after the pause that the server wants; a refused one waits for its sender. */
+export type WaitsFor = 'link' | 'pause' | 'sender'
+
 /** One file on its way. */
 export interface Upload {
   chatId: number
@@ -23,19 +26,14 @@ export interface Upload {
   at: number
   /** Until then, by the page's own time, texts written after it wait unless it is stuck. */
   firstUntil: number
+  /** While it's "sending" all of it is up, and nobody can take back the message itself. Once it has stopped, `msg.failed` says why. */
+  state: 'going' | 'sending' | WaitsFor
   pct: number
-  /** Why it failed; empty while it hasn't. */
-  failed: string
-  /** Only the link failed, so it goes again by itself. */
-  netFail: boolean
-  /** Refused, or it fails again and again and gets no further: nothing waits for it any longer. */
-  stuck: boolean
-  /** All of it is up: the message itself is on its way, and nothing can be cancelled any more. */
-  sending: boolean
-  /** Starts another attempt. */
+  /** Attempts in a row that the link has ended and that got no further. */
+  breaks: number
+  /** Starts another attempt once it has stopped. */
   retry: () => void
-  cancel: (() => void) | null
-  /** Takes a failed file away for good. */
+  /** Takes it back for good. */
   remove: () => void
   /** This page leaves the file to whoever takes up what lies on the device. */
   letGo: () => Promise<void>
@@ -61,6 +59,8 @@ export function firstUntil(kind: Message['type']): number {
   return performance.now() + (FIRST_MS[kind] ?? 0)
 }
 
+export const hasStopped = ({ state }: Upload): boolean => state !== 'going' && state !== 'sending'
+
 const rowOf = ({ id }: Message): HTMLElement | null => document.getElementById(`msg-${id}`)
 
 /** Completes an uploading message's row; the thread asks for it each time it draws one. */
@@ -68,34 +68,36 @@ export function drawUpload(row: HTMLElement, { id }: Message): void {
   const upload = _uploads.get(id)
   const button = $('.xf-btn', row)
   if (!upload || !button) return
-  const { failed, sending } = upload
-  row.classList.toggle('upfailed', !!failed)
-  button.replaceChildren(nodes(failed ? I.retry : I.x))
-  button.setAttribute('aria-label', failed ? SAY.again : SAY.cancel)
+  const stopped = hasStopped(upload)
+  row.classList.toggle('upfailed', stopped)
+  button.replaceChildren(nodes(stopped ? I.retry : I.x))
+  button.setAttribute('aria-label', stopped ? SAY.again : SAY.cancel)
   button.onclick = event => {
     event.stopPropagation()
     if (isHasty(upload.turnedAt, event.timeStamp)) return
-    if (upload.failed) upload.retry()
-    else upload.cancel?.()
+    if (hasStopped(upload)) upload.retry()
+    else if (upload.state === 'going') upload.remove()
   }
   showProgress(upload, row)
-  if (sending) xferSending(row)
+  if (upload.state === 'sending') xferSending(row)
 }
 
-export function showProgress({ msg, pct, failed, sending }: Upload, row: HTMLElement | null = rowOf(msg)): void {
-  row?.classList.toggle('xf-wait', !failed && (sending || !pct || pct >= 100))
+export function showProgress(upload: Upload, row: HTMLElement | null = rowOf(upload.msg)): void {
+  const { msg, pct } = upload
+  const stopped = hasStopped(upload)
+  row?.classList.toggle('xf-wait', !stopped && (!pct || pct >= 100))
   setXfer(row, pct)
-  if (!failed) xferCaption(row, pct, msg.file_size)
+  if (!stopped) xferCaption(row, pct, msg.file_size)
 }
 
 /** Shows what has just changed, on the screen and in the record that the next drawing reads. */
-export function turnUpload(upload: Upload, change: Partial<Upload>): void {
+export function turnUpload(upload: Upload, state: Upload['state'], why = ''): void {
   const { msg } = upload
-  const before = upload.failed
-  Object.assign(upload, change, { turnedAt: performance.now() })
-  msg.failed = upload.failed
+  const { failed: before = '' } = msg
+  Object.assign(upload, { state, turnedAt: performance.now() })
+  msg.failed = why
   const row = rowOf(msg)
-  if (upload.failed !== before) app.rerenderMsg(msg)
+  if (why !== before) app.rerenderMsg(msg)
   else if (row) drawUpload(row, msg)
   void app.showWaiting()
 }
@@ -104,10 +106,10 @@ export function turnUpload(upload: Upload, change: Partial<Upload>): void {
 export function restoreUploads(): void {
   if (!S.activeChat || !_uploads.size || !$('#messages')) return
   const shown = new Set(S.messages.flatMap(({ id, client_id }) => [id, client_id]))
-  for (const { chatId, job, msg, failed, netFail, retry } of _uploads.values()) {
+  for (const { chatId, job, msg, state, retry } of _uploads.values()) {
     if (chatId !== S.activeChat.id || shown.has(msg.id) || (msg.upCid && shown.has(msg.upCid))) continue
     show(msg, job)
-    if (failed && netFail && S.socket?.connected) retry()
+    if (state === 'link' && S.socket?.connected) retry()
   }
 }
 
@@ -115,11 +117,11 @@ export function restoreUploads(): void {
 export function retryNetUploads(): void {
   giveUpStill()
   for (const upload of [..._uploads.values()]) {
-    const { failed, netFail, job, kind } = upload
-    if (failed && !netFail) continue
+    const { state, job, kind } = upload
+    if (state === 'pause' || state === 'sender') continue
     // What was written after it without a link begins to leave now too. Of an album only the first file has failed.
     upload.firstUntil = Math.max(upload.firstUntil, firstUntil(job.album ? 'image' : kind))
-    if (failed) upload.retry()
+    upload.retry()
   }
   filesLook()
 }
