@@ -80,7 +80,5 @@ export function keepRewritten({ id, text }: Message, words = text): void {
 
 /** The message is gone. Words that still stand in the field stay: whoever leaves them finds them in the draft. */
 export function dropRewritten(id: number): void {
-  const place = placeOf(id)
-  // Of a long history hardly any has some, and each removal is written down.
-  if (draftOf(place) && !(composerOf() && S.editMsg?.id === id)) keepDraft(place, '')
+  if (!(composerOf() && S.editMsg?.id === id)) keepDraft(placeOf(id), '')
 }

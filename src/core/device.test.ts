@@ -20,9 +20,7 @@ test('a killed app finds its latest words, key, lock and look, and nothing that 
   const killed = disk()
   deviceMemory.set('lock:7', 'on')
   deviceMemory.setJson('e2ee_priv_7', { d: 'key' })
-  for (const key of ['push_off', 'referral', 'pendingInvite', 'leaving', 'sealed:3', 'theme', 'vesk_svc_runs'])
-    deviceMemory.set(key, '1')
-  deviceMemory.set('picker_mode', 'gif')
+  for (const key of ['push_off', 'theme', 'whatever']) deviceMemory.set(key, '1')
   for (const key of ['draft:7:1', 'vesk_tok', 'lock:8']) deviceMemory.del(key)
   expect(JSON.stringify(await offGet('kv', 'latest')), 'what is taken away leaves no copy').not.toMatch(/فرستاده|ended/)
   for (let starts = 0; starts < 2; starts++) {
@@ -33,17 +31,7 @@ test('a killed app finds its latest words, key, lock and look, and nothing that 
         .keys()
         .filter(key => key !== 'latest')
         .sort(),
-    ).toEqual([
-      'e2ee_priv_7',
-      'leaving',
-      'lock:7',
-      'pendingInvite',
-      'push_off',
-      'referral',
-      'sealed:3',
-      'theme',
-      'vesk_svc_runs',
-    ])
+    ).toEqual(['e2ee_priv_7', 'lock:7', 'push_off', 'theme', 'whatever'])
     expect(deviceMemory.get('lock:7')).toBe('on')
   }
 

@@ -20,19 +20,18 @@ function guarded(open: () => Storage, changed?: (key: string, value: string | nu
       return otherwise /* storage forbidden, full or unreadable */
     }
   }
+  const write = (key: string, value: string | null): boolean =>
+    quietly(() => {
+      if (open().getItem(key) === value) return true
+      if (value === null) open().removeItem(key)
+      else open().setItem(key, value)
+      changed?.(key, value)
+      return true
+    }, false)
   const self: Memory = {
     get: key => quietly(() => open().getItem(key), null),
-    set: (key, value) =>
-      quietly(() => {
-        open().setItem(key, value)
-        changed?.(key, value)
-        return true
-      }, false),
-    del: key =>
-      quietly(() => {
-        open().removeItem(key)
-        changed?.(key, null)
-      }, undefined),
+    set: write,
+    del: key => void write(key, null),
     keys: () => quietly(() => Object.keys(open()), []),
     json: <T>(key: string) => quietly(() => JSON.parse(open().getItem(key) ?? 'null') as T | null, null),
     setJson: (key, value) => self.set(key, JSON.stringify(value)),
@@ -44,13 +43,10 @@ function guarded(open: () => Storage, changed?: (key: string, value: string | nu
 export const deviceMemory: Memory = guarded(() => localStorage, keepLatest)
 
 /**
- * Browsers write these values down only seconds or minutes later, and a killed app loses what wasn't. So the latest changes of
- * those that matter lie in the database too: words, purchases, keys, the app lock, who is signed in, a renewal that waits for money,
- * an invitation, the paid tier, the look, whose tunnel runs. A removed one leaves null there.
+ * Browsers write these values down only seconds or minutes later, and a killed app loses what wasn't. So the latest changes lie in the
+ * database too. A removed value leaves null there.
  */
 type Latest = Record<string, { value: string | null; at: number }>
-const MATTERS =
-  /^(draft:|typed:|queued:|chosen:|asked:|buys:|sealed:|e2ee_|lock|logout_pending|leaving$|pending_renew|pw_help|push_off|pro_st:|referral$|pendingInvite$|rc_after_signup$|theme$|msgFontSize$|sounds$|vesk_(tok|accounts|svc|svc_runs|split_ir)$)/
 const WRITTEN_MS = 600_000
 /** The time of the latest change, among the small values themselves: it tells whether they lag behind the database. */
 const LATEST = 'latest'
@@ -63,7 +59,7 @@ const changedMeanwhile = new Set<string>()
 let kept: Promise<void> = Promise.resolve()
 
 function keepLatest(key: string, value: string | null): void {
-  if (!MATTERS.test(key)) return
+  if (key === LATEST) return
   changedMeanwhile.add(key)
   const at = Math.max(Date.now(), latestAt() + 1)
   deviceMemory.set(LATEST, String(at))

@@ -42,7 +42,7 @@ export async function snapPut(path: string, data: unknown): Promise<unknown> {
   const kept = await write(keyOf(path), path, data)
   if (!path.includes('#')) return kept
   if (!kept) return deviceMemory.setJson(place, { v: data, at: serverNow() * 1000 }) || null
-  if (deviceMemory.get(place)) deviceMemory.del(place)
+  deviceMemory.del(place)
   return kept
 }
 

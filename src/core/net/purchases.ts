@@ -80,7 +80,7 @@ export async function change(edit: (purchases: Purchases) => void, place = place
   if (!isTaken) {
     deviceMemory.setJson(place, changed(noted() ?? last))
     await latestKept()
-  } else if (noted()) deviceMemory.del(place)
+  } else deviceMemory.del(place)
 }
 
 export const isOpen = ({ open, key }: Purchase): boolean => open && !shownHere.has(key)

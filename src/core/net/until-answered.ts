@@ -48,9 +48,8 @@ export function untilAnswered<Item, Key = Item>(
       written = [...news]
       return merged(place, stored)
     })
-    if (kept) {
-      if (deviceMemory.get(spare(place))) deviceMemory.del(spare(place))
-    } else if (deviceMemory.setJson(spare(place), [...allNews(place)])) written = [...news]
+    if (kept) deviceMemory.del(spare(place))
+    else if (deviceMemory.setJson(spare(place), [...allNews(place)])) written = [...news]
     else return
     for (const [key, item] of written) if (news.get(key) === item) news.delete(key)
   }
