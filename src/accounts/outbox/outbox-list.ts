@@ -12,13 +12,14 @@ const MOST_WAITING = 200
 
 /**
  * The database takes some milliseconds, in which the app may be closed. So a new message is noted here in the very moment
- * in which it leaves its field; the next change of the list takes the note over.
+ * in which it leaves its field, and null for one that was taken off the list while the phone is full; the next change of the list takes
+ * the notes over.
  */
 const noteOf = (cid: string): string => `queued:${S.me?.id ?? 0}:${cid}`
 
-function noted(): OutboxItem[] {
+function noted(): [cid: string, item: OutboxItem | null][] {
   const names = deviceMemory.keys().filter(key => key.startsWith(noteOf('')))
-  return names.flatMap(name => deviceMemory.json<OutboxItem>(name) ?? []).sort((one, other) => one.at - other.at)
+  return names.map(name => [name.slice(noteOf('').length), deviceMemory.json(name)])
 }
 
 /** A page that was killed in the middle of a tap on "send" leaves the words in the queue and in their draft. They are sent once. */
@@ -45,7 +46,10 @@ export async function outboxAll(): Promise<OutboxItem[]> {
 
 function merged(stored: Stored | null | undefined): Map<string, OutboxItem> {
   const items = new Map(Array.isArray(stored?.v) ? stored.v.map(item => [item.cid, item]) : [])
-  for (const item of noted()) if (!items.has(item.cid)) items.set(item.cid, item)
+  for (const [cid, item] of noted()) {
+    if (!item) items.delete(cid)
+    else if (!items.has(cid)) items.set(cid, item)
+  }
   for (const [cid, item] of unstored) {
     if (item) items.set(cid, item)
     else items.delete(cid)
@@ -62,7 +66,7 @@ export async function changeWaiting(
   let before: OutboxItem | undefined
   let after: OutboxItem | null | undefined
   let included: [string, OutboxItem | null][] = []
-  let taken: OutboxItem[] = []
+  let taken: ReturnType<typeof noted> = []
   const change = (stored?: Stored): Stored | undefined => {
     taken = noted()
     const all = merged(stored)
@@ -80,12 +84,13 @@ export async function changeWaiting(
   if (await offChange<Stored>('kv', ck('outbox'), change)) {
     if (before || after) {
       for (const [id, item] of included) if (unstored.get(id) === item) unstored.delete(id)
-      for (const item of taken) deviceMemory.del(noteOf(item.cid))
+      for (const [id] of taken) deviceMemory.del(noteOf(id))
     }
   } else {
     // The database may not even have opened.
     if (!before && !after) change()
     unstored.set(cid, after ?? null)
+    if (before && !after) deviceMemory.setJson(noteOf(cid), null)
   }
   if (before || after) void app.showWaiting()
   // Also when another tab was quicker.

@@ -328,6 +328,7 @@ test('on a full phone messages still go out, and none comes back', async () => {
   await say(tab, 'فقط در صفحه')
   const { takeBack } = await import('./outbox')
   expect(await takeBack(kept!)).toBe(true)
+  expect((await (await openTab(server)).app.outboxAll()).map(({ preview }) => preview)).toEqual(['فقط در صفحه'])
   await tab.connect()
   expect(await opened(tab)).toEqual(['فقط در صفحه'])
   expect(await tab.app.outboxAll()).toEqual([])
