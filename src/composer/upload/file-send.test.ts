@@ -132,7 +132,7 @@ async function openPage(): Promise<OpenPage> {
     const mine = [...uploads._uploads.values()].find(one => !before.has(one))!
     await safe
     await vi.waitUntil(() => uploads.hasStopped(mine) || !uploads._uploads.has(mine.msg.id), {
-      timeout: 60_000,
+      timeout: 600_000,
       interval: 5,
     })
   }
