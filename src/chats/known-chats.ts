@@ -59,7 +59,6 @@ const SAVE_MS = 400
 function say(change: () => unknown, message?: number): void {
   since?.push({ change, message })
   change()
-  soon(storeList, SAVE_MS)
 }
 
 function storeList(): void {
@@ -121,6 +120,7 @@ export function changeChat(id: number, fields: Partial<Chat>): void {
   })
   if ('chat_pinned' in fields) renderChatList()
   renderNav()
+  soon(storeList, SAVE_MS)
 }
 
 /** A message that came over the link stands in its chat's row at once. Call it once the history has it, and with the message as it came. */
@@ -160,7 +160,7 @@ export function readUpTo(chatId: number, messageId?: number): void {
     const last_read_message_id = Math.max(before, messageId ?? newest)
     const all = newest <= last_read_message_id
     patchChat(chatId, { marked_unread: 0, last_read_message_id, ...(all && { unread: 0 }) })
-    drawSoon()
+    drawAndKeep()
     if (!all) return followHistory(chatId)
   })
 }
@@ -182,12 +182,12 @@ async function followHistory(id: number, gone: readonly number[] = []): Promise<
   }
   // A list may name what the history still lacks.
   if (unread !== undefined && (isGone || (last?.id ?? 0) >= newest)) assignToChat(id, { unread })
-  drawSoon()
+  drawAndKeep()
 }
 
 function showLast(id: number, last_message: Message | null): void {
   assignToChat(id, { last_message })
-  void e2eeDecryptPreviews(S.chats.filter(chat => chat.id === id)).then(drawSoon)
+  void e2eeDecryptPreviews(S.chats.filter(chat => chat.id === id)).then(drawAndKeep)
 }
 
 /** A key has come: what it opens is shown, without asking the server. */
@@ -199,9 +199,10 @@ export async function openPreviews(): Promise<void> {
 
 let drawTook = 0
 
-/** What comes together is drawn together, and most of the time is left to whoever is typing. */
-function drawSoon(): void {
+/** What comes together is drawn and kept together, and most of the time is left to whoever is typing. */
+function drawAndKeep(): void {
   soon(draw, Math.min(4 * drawTook, 1000))
+  soon(storeList, SAVE_MS)
 }
 
 function draw(): void {

@@ -173,6 +173,15 @@ test('a message that was deleted before the list has come isn’t put into its r
   expect(S.chats[0]).toEqual({ id: 1, unread: 0 })
 })
 
+test('what follows a deletion only later stands in the row after a restart too', async () => {
+  const last = { id: 7, type: 'text', text: 'before it' } as Message
+  play(app, { endOf: () => new Promise(resolve => setTimeout(resolve, 600, { last, unread: 0 })) })
+  answers = [list({ id: 21, last_message: { id: 8, type: 'text', text: 'taken back' } })]
+  await refreshChats()
+  dropFromRow(21, [8])
+  await vi.waitFor(async () => expect((await snapGet<Chat[]>('/chats'))!.v[0]!.last_message).toEqual(last))
+})
+
 test('a chat begun while an older list is still coming stays, with what is being written there', async () => {
   const sent = vi.fn(async () => true)
   play(app, {
