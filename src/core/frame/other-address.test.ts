@@ -14,14 +14,17 @@ test('a guest whose address is blocked is offered another one within a minute, u
   vi.useFakeTimers()
   vi.stubGlobal('isSecureContext', true)
   let blocked = true
+  let looks = 0
   vi.stubGlobal('fetch', async (address: string) => {
+    if (address.startsWith(MIRROR)) looks++
     if (blocked && !address.startsWith(MIRROR)) throw new TypeError('blocked')
     return new Response('{}', { headers: { 'content-type': 'application/json' } })
   })
-  const [{ app }, { announce }, { init }] = await Promise.all([
+  const [{ app }, { announce }, { init }, { netSilent }] = await Promise.all([
     import('../app'),
     import('../announce'),
     import('./boot'),
+    import('../net/status'),
   ])
   playOthers(app)
   announce({
@@ -36,6 +39,14 @@ test('a guest whose address is blocked is offered another one within a minute, u
   void init()
   await vi.advanceTimersByTimeAsync(60_000)
   expect($('.home-bar')!.textContent).toContain('رفتن به نشانیِ جایگزین')
+  // However many requests have failed, it looks at one pace.
+  for (let failed = 0; failed < 20; failed++) {
+    netSilent()
+    await vi.advanceTimersByTimeAsync(100)
+  }
+  looks = 0
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(looks).toBeLessThan(10)
   blocked = false
   await vi.advanceTimersByTimeAsync(60_000)
   expect($('#cbAlt')).toBeNull()

@@ -6,6 +6,7 @@ import { element, html } from '../markup'
 import { answers, API_ORIGIN, pickApiOrigin, reachableAltOrigin } from '../net/origins'
 import { netOk, onSilence } from '../net/status'
 import { NATIVE } from '../shell'
+import { soon } from '../soon'
 import { S, signedIn } from '../state'
 
 const AGAIN_MS = 30_000
@@ -56,6 +57,6 @@ async function lookElsewhere(): Promise<void> {
   if (!NATIVE) offerAddress(mine ? '' : await reachableAltOrigin())
   else if (!mine) await takeOther()
   looking = false
-  if (other) setTimeout(() => void lookElsewhere(), AGAIN_MS)
+  if (other) soon(lookElsewhere, AGAIN_MS)
 }
 onSilence(() => void lookElsewhere())
