@@ -65,8 +65,12 @@ function difference(page: Page, pictures: [string, string]): Promise<{ size: num
   return page.evaluate(async addresses => {
     const [one, other] = await Promise.all(
       addresses.map(async address => {
-        const picture = Object.assign(new Image(), { src: address })
-        await picture.decode()
+        const picture = new Image()
+        // The app's own `decode` takes no large picture out of an address.
+        await new Promise(loaded => {
+          picture.addEventListener('load', loaded)
+          picture.src = address
+        })
         const surface = Object.assign(document.createElement('canvas'), { width: 90, height: 160 })
         const canvas = surface.getContext('2d')!
         canvas.imageSmoothingQuality = 'high'
