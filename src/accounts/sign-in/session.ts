@@ -5,7 +5,7 @@ import { deviceMemory } from '../../core/device'
 import { $ } from '../../core/dom'
 import { renderNav, switchTab } from '../../core/frame/dock'
 import { followKeptInvite } from '../../core/frame/links'
-import { pastNotifGate, startGates } from '../../core/frame/notif-gate'
+import { startGates } from '../../core/frame/notif-gate'
 import { rePush } from '../../core/frame/push'
 import { takeShared } from '../../core/frame/share-in'
 import { resumeUploads } from '../../core/frame/start'
@@ -69,7 +69,7 @@ async function onAuthed(user: User, then?: () => void): Promise<void> {
   if (S.area !== 'chat' && REDRAWN.has(S.tab)) switchTab(S.tab)
   else renderNav()
   startGates()
-  if (then) void pastNotifGate().then(then)
+  then?.()
 }
 
 /** Sections that show a guest something else. */

@@ -2,6 +2,7 @@
 import { app } from '../../core/app'
 import { deviceMemory } from '../../core/device'
 import { REFERRAL, referralHere } from '../../core/frame/links'
+import { pastNotifGate } from '../../core/frame/notif-gate'
 import { $, $$ } from '../../core/dom'
 import { askServer, correctLater } from '../../core/frame/server-settings'
 import { wordsOf } from '../../core/failures'
@@ -39,7 +40,7 @@ const typedFields = new Map<string, string>()
 /** Runs the callback for whoever is signed in; a guest registers or signs in first. */
 export function requireAuth<T>(reason: string, callback: () => T): T | undefined {
   if (signedIn()) return callback()
-  authSheet(reason || 'account', callback)
+  authSheet(reason || 'account', () => void pastNotifGate().then(callback))
   return undefined
 }
 

@@ -1,6 +1,7 @@
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { tellFailure, wordsOf } from '../../core/failures'
+import { pastNotifGate } from '../../core/frame/notif-gate'
 import { S } from '../../core/state'
 import { SET_IC } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
@@ -27,7 +28,9 @@ export async function connectNewcomer(refresh: () => Promise<void>, repaint: () 
     held.fetching = ''
     return repaint()
   }
-  toast('اکانتِ تستت در حال ساخت است… 🎁')
+  // It is made behind the gate, too: whoever refuses there and comes back days later was promised it all the same.
+  const seen = pastNotifGate()
+  void seen.then(() => held.fetching && toast('اکانتِ تستت در حال ساخت است… 🎁'))
   held.fetching = 'اکانتِ تستت در حال ساخت است'
   repaint()
   let claim: TestClaim = {}
@@ -38,6 +41,7 @@ export async function connectNewcomer(refresh: () => Promise<void>, repaint: () 
     refusal = failure
   }
   await refresh()
+  await seen
   held.fetching = ''
   repaint()
   // Browsers repeat a request whose connection broke, and the second one is told that there is an account already: the list knows.

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { announce } from '../../core/announce'
 import { app, type App } from '../../core/app'
 import { $ } from '../../core/dom'
+import { pastNotifGate } from '../../core/frame/notif-gate'
 import { Explained } from '../../core/failures'
 import { element, html } from '../../core/markup'
 import { api, ApiError } from '../../core/net/api'
@@ -22,6 +23,9 @@ import type { TunnelState } from '../../vpn/phases'
 vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
 vi.mock('../../core/frame/notif-gate', () => ({
   maybeAskNotif: vi.fn(async () => {
+    /* granted */
+  }),
+  pastNotifGate: vi.fn(async () => {
     /* granted */
   }),
 }))
@@ -581,6 +585,34 @@ test('a test account whose answer got lost is connected all the same', async () 
     () => expect(connect).toHaveBeenCalledWith(expect.any(Function), 'اکانت تست', undefined, { serviceId: 3 }),
     4000,
   )
+})
+
+test('a newcomer at the notifications’ gate has their free test already; the gift and the connection come after it', async () => {
+  const { connect } = engine()
+  app.authSheet = (_, signedIn) => {
+    S.guest = false
+    signedIn!()
+  }
+  let allow!: () => void
+  vi.mocked(pastNotifGate).mockReturnValueOnce(
+    new Promise(resolve => {
+      allow = resolve
+    }),
+  )
+  Object.assign(answers, {
+    '/test-account': { can_claim: true },
+    '/test-account/claim': { service_id: 3, links: ['vless://a'] },
+    '/services': { services: [service(3, { is_test: true })] },
+  })
+  S.guest = true
+  await home()
+  $('.globe')!.click()
+  await vi.waitFor(() => expect(vi.mocked(api).mock.calls.map(([path]) => path)).toContain('/test-account/claim'))
+  await settled()
+  expect($('.toast, .rw-ov')).toBeNull()
+  allow()
+  await vi.waitFor(() => expect($('.rw-ov')).not.toBeNull())
+  await vi.waitFor(() => expect(connect).toHaveBeenCalledOnce(), 4000)
 })
 
 test('the line dies over a sign-up: the promised test account is made once it is back', async () => {
