@@ -28,7 +28,7 @@ export async function connectNewcomer(refresh: () => Promise<void>, repaint: () 
     held.fetching = ''
     return repaint()
   }
-  // It is made behind the gate, too: whoever refuses there and comes back days later was promised it all the same.
+  // It is made behind the gate, too: whoever starts the app anew there would be told to buy.
   const seen = pastNotifGate()
   void seen.then(() => held.fetching && toast('اکانتِ تستت در حال ساخت است… 🎁'))
   held.fetching = 'اکانتِ تستت در حال ساخت است'
@@ -41,9 +41,9 @@ export async function connectNewcomer(refresh: () => Promise<void>, repaint: () 
     refusal = failure
   }
   await refresh()
-  await seen
   held.fetching = ''
   repaint()
+  await seen
   // Browsers repeat a request whose connection broke, and the second one is told that there is an account already: the list knows.
   const id = claim.service_id ?? held.services?.find(service => service.is_test && isAlive(service))?.id
   if (!id) return refusal ? tellFailure(refusal, 'اکانت تست ساخته نشد — از فروشگاه یک سرویس بگیر') : undefined

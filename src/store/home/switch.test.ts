@@ -612,6 +612,7 @@ test('a newcomer at the notifications’ gate has their free test already; the g
   expect($('.toast, .rw-ov')).toBeNull()
   allow()
   await vi.waitFor(() => expect($('.rw-ov')).not.toBeNull())
+  expect($('.toast')).toBeNull()
   await vi.waitFor(() => expect(connect).toHaveBeenCalledOnce(), 4000)
 })
 
