@@ -112,11 +112,14 @@ test.each([
     answers({ '/config': { min_app_build: '2.0.0' } })
     await adminVersionSheet()
     type('#vsMin', '2.0.10')
+    // Less grave, and not what is asked about.
+    type('#vsBuy', '2.0.11')
     await save()
     expect($('.ui-confirm')!.textContent).toContain(`اپ برای ${whom} بسته شود؟`)
     $('.ui-confirm [data-no]')!.click()
     await settle()
     type('#vsMin', '2.0.9')
+    type('#vsBuy', '')
     expect([await save(), posted()]).toEqual(['saved', [{ min_app_build: '2.0.9' }]])
   },
 )

@@ -19,19 +19,21 @@ import {
 
 /** Asks before a minimum build that doesn't exist yet is saved: it would shut people out. The Android package may come out later than the page. */
 function sureOf({ min_app_build: least, min_buy_build: buying }: ServerSettings): boolean | Promise<boolean> {
-  for (const [newest, whom, customer] of [
-    [S.clientBuild, 'همه', 'هیچ مشتری‌ای'],
-    [S.apkBuild, 'اندروید', 'هیچ مشتریِ اندرویدی‌ای'],
-  ] as const) {
-    const isAhead = (wanted?: string): boolean =>
-      !!wanted && !!newest && wanted.localeCompare(newest, 'en', { numeric: true }) > 0
-    if (isAhead(least) || isAhead(buying))
-      return admDanger({
-        title: `${isAhead(least) ? 'اپ' : 'خرید'} برای ${whom} بسته شود؟`,
-        ok: 'ببند',
-        body: `نسخهٔ ${faNum(isAhead(least) ? least : buying)} هنوز برای ${whom} بیرون نیامده؛ تازه‌ترین نسخه ${faNum(newest)} است. تا آن نسخه نیاید، ${customer} نمی‌تواند ${isAhead(least) ? 'وارد شود' : 'خرید کند'}.`,
-      })
-  }
+  // The gravest first: one question is enough to look again.
+  for (const [wanted, what, deed] of [
+    [least, 'اپ', 'وارد شود'],
+    [buying, 'خرید', 'خرید کند'],
+  ] as const)
+    for (const [newest, whom, customer] of [
+      [S.clientBuild, 'همه', 'هیچ مشتری‌ای'],
+      [S.apkBuild, 'اندروید', 'هیچ مشتریِ اندرویدی‌ای'],
+    ] as const)
+      if (wanted && newest && wanted.localeCompare(newest, 'en', { numeric: true }) > 0)
+        return admDanger({
+          title: `${what} برای ${whom} بسته شود؟`,
+          ok: 'ببند',
+          body: `نسخهٔ ${faNum(wanted)} هنوز برای ${whom} بیرون نیامده؛ تازه‌ترین نسخه ${faNum(newest)} است. تا آن نسخه نیاید، ${customer} نمی‌تواند ${deed}.`,
+        })
   return true
 }
 
