@@ -3,11 +3,11 @@ import { buildPage } from '../scripts/build'
 import { chatList } from './chat-list'
 import { firstVisit } from './first-visit'
 import { offlineStart } from './offline-start'
+import { listsAfterBreak, openingCost, talkCost } from './over-line'
 import { silentServer } from './silent-server'
 import { linksPerSecond } from './share-links'
 import { sealedMessages } from './sealed-messages'
 import { firstScreenSize } from './size'
-import { talkCost } from './talk-cost'
 import { afterNotice, liveMessage, threadPage } from './thread'
 
 const OUT = process.env.OUT || '.dist-bench'
@@ -59,6 +59,18 @@ const ROWS: Row[] = [
     most: 60,
     unit: ' kB',
     measure: talkCost,
+  },
+  {
+    what: 'lists of 300 chats that come after a break at 256 kbit/s, while somebody talks',
+    most: 1,
+    unit: '',
+    measure: listsAfterBreak,
+  },
+  {
+    what: 'an opening with nothing new, among 100 chats, all that goes over the line',
+    most: 20,
+    unit: ' kB',
+    measure: openingCost,
   },
   { what: 'start from the device copy, offline, against an empty page', most: 3, unit: '×', measure: offlineStart },
   {

@@ -56,6 +56,7 @@ offer({
     'loadSecretChats',
     'e2eeSetup',
     'forgetAccount',
+    'contactsKnown',
     'removeCopies',
     'refreshContacts',
     'refreshChats',

@@ -336,7 +336,7 @@ test('an iPhone that can’t play what Android records hears it all the same: vo
   expect(sound).toMatchObject({ type: 'audio/wav', loud: true })
   const saved = page.waitForEvent('download')
   await video.getByRole('button', { name: 'ذخیرهٔ ویدیو' }).tap()
-  expect((await saved).suggestedFilename()).toBe('videonote.webm')
+  expect((await saved).suggestedFilename()).toBe('video.webm')
 })
 
 test('a round video that Firefox has recorded keeps its picture from round to round', async ({ browser, server }) => {

@@ -16,6 +16,8 @@ import { S } from '../core/state'
 let since: { change: () => unknown; message?: number }[] | undefined
 /** Whose list it is. */
 let owner: number | undefined
+/** The server's mark of the list, as long as nothing has been said since. */
+let mark: string | undefined
 /** For the page's whole life: the server may not have heard of it yet. */
 const ended = new Set<number>()
 
@@ -26,9 +28,12 @@ export const hasEnded = (id: number): boolean => ended.has(id) && !listed(id)
 
 const listed = (id: number): Chat | undefined => S.chats.find(chat => chat.id === id)
 
-export function showList(chats: Chat[]): void {
+export const markOfList = (): string | undefined => (S.me?.id === owner ? mark : undefined)
+
+export function showList(chats: Chat[], itsMark?: string): void {
   S.chats = chats.filter(lasts)
   owner = S.me?.id
+  mark = itsMark
   // The server may not have heard of this page's reading when it answered.
   for (const { id, last_read_message_id: known = 0 } of S.chats) {
     const read = S.readSent.get(id) ?? 0
@@ -37,12 +42,12 @@ export function showList(chats: Chat[]): void {
 }
 
 /** Call it when a list is asked for, and what it answers with the list that has come. */
-export function listAsked(): (chats: Chat[]) => void {
+export function listAsked(): typeof showList {
   since = []
-  return chats => {
+  return (chats, itsMark) => {
     const said = since ?? []
     since = undefined
-    showList(chats)
+    showList(chats, itsMark)
     for (const { change } of said) change()
     storeList()
   }
@@ -57,6 +62,7 @@ export function onceListed(look: () => unknown): void {
 const SAVE_MS = 400
 
 function say(change: () => unknown, message?: number): void {
+  mark = undefined
   since?.push({ change, message })
   change()
 }
@@ -66,6 +72,7 @@ function storeList(): void {
   void snapPut(
     '/chats',
     S.chats.map(({ _memberIds: _counted, ...chat }) => chat),
+    mark,
   )
 }
 

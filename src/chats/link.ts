@@ -1,6 +1,7 @@
 // The one connection to the server's event channel, and what each connection sets going.
 import { io } from 'socket.io-client'
 import type { RealtimeLink } from './types'
+import { contactsKnown } from './contact-list'
 import { linkBack, linkBegun, linkLost } from './link-bar'
 import { giveUpLink, heardSince, linkAnswers, timeToSend, unwatchLink, watchAttempt, watchLink } from './link-watch'
 import { serverEvents } from './events'
@@ -29,14 +30,21 @@ const BACK_MS = 300
 const REQUEST_MS = 35_000
 const ASK_AGAIN_MS = 4000
 
+/** Where a web socket got through last time the next opening begins with one: three requests fewer before the first word comes. */
+const SOCKETS_WORK = 'sockets_work'
+const inOrder = (socketFirst: boolean): string[] => (socketFirst ? ['websocket', 'polling'] : ['polling', 'websocket'])
+
 /** Opens the link, or a new one in the old one's place. */
 export function connectSocket(): void {
   if (!signedIn()) return
   S.socket?.disconnect()
   const { origin, path } = serverAddress()
   // Asked anew at every attempt: meanwhile the page may have gone to the background.
+  let socketFirst = !!deviceMemory.get(SOCKETS_WORK)
+  let socketsWork = socketFirst
   const link: RealtimeLink = io(origin, {
     path,
+    transports: inOrder(socketFirst),
     forceNew: true,
     requestTimeout: REQUEST_MS,
     auth: give => give(handshake()),
@@ -51,16 +59,16 @@ export function connectSocket(): void {
   })
   link.on('connect', () => connected(link))
   link.on('disconnect', reason => disconnected(link, reason))
-  let socketFirst = false
-  let socketsWork = false
   /** Each failed attempt is followed by one of the other kind: a network may let only one through, and swallow the other in silence. */
   const beginWith = (socket: boolean): void => {
     socketFirst = socket
-    link.io.opts.transports = socket ? ['websocket', 'polling'] : ['polling', 'websocket']
+    link.io.opts.transports = inOrder(socket)
   }
   // A web socket doesn't queue behind requests that hang, so it is back sooner.
   link.on('disconnect', () => beginWith((socketsWork = link.io.engine.transport?.name === 'websocket')))
+  link.on('connect', () => link.io.engine.once('upgrade', () => deviceMemory.set(SOCKETS_WORK, '1')))
   link.on('connect_error', ({ message }) => {
+    deviceMemory.del(SOCKETS_WORK)
     // A refused request says nothing against the next one; where web sockets are held, trying one costs 20 seconds.
     beginWith(!socketFirst && (socketsWork || message === 'timeout'))
     // The library never closes an attempt that timed out, and browsers open one web socket to an address at a time: no later one would ever open.
@@ -139,7 +147,7 @@ function connected(link: RealtimeLink): void {
   // What somebody is reading comes first.
   void app.reloadActiveChat()
   void refreshChats()
-  void app.refreshContacts()
+  void contactsKnown()
   void askWhoIsOnline(link)
 }
 

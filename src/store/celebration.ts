@@ -97,9 +97,14 @@ export function checkRewardCelebration(): false {
 }
 
 async function celebrateReward(me: number): Promise<void> {
+  // A reward comes as money.
+  const balance = `reward_balance:${me}`
+  const now = String(S.me!.wallet_balance)
+  if (deviceMemory.get(balance) === now) return
   const { transactions = [] } = await api<{ transactions?: Entry[] }>('/reports')
   const reward = transactions.find(({ kind, amount }) => kind === 'referral' && amount > 0)
   if (S.me?.id !== me) return
+  deviceMemory.set(balance, now)
   const place = `reward_seen:${me}`
   // "No reward yet" is stored as well: otherwise the first look would find the first reward, and take it for an old one.
   const key = `ref:${reward?.created_at}:${reward?.amount}`

@@ -5,7 +5,7 @@ import { S, type User } from '../core/state'
 import '.'
 
 const drawn = vi.fn()
-vi.mock('./room', () => ({ steps: { loadStoriesBar: drawn } }))
+vi.mock('./room', () => ({ steps: { storyUpPaint: drawn } }))
 
 test('who signs in on a page that a guest has opened gets their stories going, whatever section they are in', async () => {
   S.guest = true

@@ -12,7 +12,10 @@ const stories = late(async () => (room = await import('./room')))
 async function drawRow(): Promise<void> {
   if (!signedIn()) return
   try {
-    await (await stories.load()).steps.loadStoriesBar()
+    const { steps } = await stories.load()
+    if ($('#storiesBar')) await steps.loadStoriesBar()
+    // What a killed app was publishing goes on wherever the person is now.
+    else steps.storyUpPaint?.()
   } catch {
     const row = $('#storiesBar')
     if (row) row.hidden = true

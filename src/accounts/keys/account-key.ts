@@ -8,7 +8,6 @@ import { e2eeCheckIdentity, e2eeEvent } from './key-events'
 import { keyOpened } from './key-opened'
 import { leaveCopy } from './leave-copy'
 import { showCopyBar, showRelogBar, syncRelogStrip } from './relog-bar'
-import { rcRefresh } from '../recovery/recovery-code'
 import { unlockWithPassword } from './unlock'
 import { authParams, hasMoved, upgradeAuth } from '../sign-in/login-proof'
 
@@ -44,14 +43,16 @@ export async function e2eeSetup(password?: string): Promise<void> {
 
 function restored(password?: string): void {
   keyOpened()
-  // With the password at hand the sign-in itself leaves a copy.
-  void e2eeCheckIdentity(password).then(lacksCopy => {
-    if (lacksCopy && !password) showCopyBar()
-  })
+  // Each new link looks by itself.
+  if (password || S.socket?.connected) void checkKey(password)
   e2eeHealSoon(4000)
-  void rcRefresh()
   // The device remembers that the account needs its password no more. A sign-in asks by itself.
   if (!password && !hasMoved(S.me!.username)) void authParams(S.me!.username)
+}
+
+/** Whether the key here is still the account's, and the server has a sealed copy. With the password at hand the sign-in itself leaves one. */
+export async function checkKey(password?: string): Promise<void> {
+  if ((await e2eeCheckIdentity(password)) && !password) showCopyBar()
 }
 
 /** The account has a key that this device doesn't: the password opens it, now or when the user types it. */

@@ -53,7 +53,7 @@ export function startApp(): void {
   sayWhySignedOut()
   if (signedIn()) {
     rePush()
-    inBackground('contacts', app.refreshContacts())
+    inBackground('contacts', app.contactsKnown())
   }
   once('other tabs', followOtherTabs)
   once('page files', takePageFiles)
