@@ -52,8 +52,8 @@ test.each([
 
 test('a referral reward is celebrated once, per account, and not when it is old news', async () => {
   const reward = { kind: 'referral', amount: 20_000, created_at: 5 }
-  const atStart = async (id: number, transactions: object[]): Promise<boolean> => {
-    S.me = { ...GUEST_ME, id }
+  const atStart = async (id: number, transactions: { amount: number }[]): Promise<boolean> => {
+    S.me = { ...GUEST_ME, id, wallet_balance: transactions.reduce((sum, { amount }) => sum + amount, 0) }
     vi.mocked(api).mockResolvedValue({ transactions })
     document.body.replaceChildren()
     expect(checkRewardCelebration()).toBe(false)
