@@ -11,7 +11,7 @@ import { chatSeen } from '../core/frame/layers'
 import { pushSubscription } from '../core/frame/push'
 import { closeNotices, systemNotice, toldBySystem } from '../core/frame/system-notice'
 import { outside } from '../core/i18n/lang'
-import { isOver } from '../core/pure/push-payload'
+import { isOutdated } from '../core/pure/push-payload'
 import { S } from '../core/state'
 import { toast } from '../core/ui/toast'
 
@@ -71,7 +71,7 @@ export function showMention(chatId: number, from = '', messageId = 0): void {
 /** What was read up to a message, or deleted, takes its notices along. Without a message the whole chat is meant. */
 export function dropNotices(chat_id: number, message_id?: number, over: 'read' | 'deleted' = 'read'): void {
   dropBanner(chat_id, over === 'deleted' ? message_id : undefined)
-  void closeNotices(notice => isOver(notice, { chat_id, message_id, over }))
+  void closeNotices(notice => isOutdated(notice, { chat_id, message_id, over }))
 }
 
 /** What was read on another device while this one heard nothing. */

@@ -59,7 +59,7 @@ export function wireRowGestures(list: HTMLElement): void {
 }
 
 function down({ touches, target }: TouchEvent): void {
-  letGo()
+  endTouch()
   const row = rowAt(target)
   if (!row || touches.length > 1) return
   const { clientX: x, clientY: y } = touches[0]!
@@ -69,7 +69,7 @@ function down({ touches, target }: TouchEvent): void {
   // On the touched element itself: touch events go there even after a redraw has taken it out of the list.
   target!.addEventListener('touchmove', move as EventListener, { passive: true, signal })
   target!.addEventListener('touchend', up, { signal })
-  target!.addEventListener('touchcancel', letGo, { signal })
+  target!.addEventListener('touchcancel', endTouch, { signal })
 }
 
 function press(): void {
@@ -130,12 +130,12 @@ function up(event: Event): void {
   // Lifting the finger is no tap, neither on the row nor in the menu that has opened over it.
   if ((pressed || strip) && event.cancelable) event.preventDefault()
   if (strip) gestureAt = performance.now()
-  letGo()
+  endTouch()
   if (chat) void guard(() => archiveChat(chat, !chat.archived))
 }
 
 /** Ends the touch; a row that was pulled aside slides back. */
-function letGo(): void {
+function endTouch(): void {
   if (!finger) return
   const { row, timer, listening, strip } = finger
   finger = undefined

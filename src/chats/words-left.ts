@@ -12,7 +12,7 @@ export async function hasWords(id: number): Promise<boolean> {
 }
 
 /** The server says so itself; nothing when it gives no answer. A private chat that was only taken from the list is still there. */
-export const isOver = (id: number): Promise<boolean | undefined> =>
+export const isChatOver = (id: number): Promise<boolean | undefined> =>
   api(`/chats/${id}`).then(
     () => false,
     failure => saidNo(failure) || undefined,

@@ -42,7 +42,7 @@ export function keepDraft(key: string, words: string): void {
 const returned = new Map<string, string>()
 
 /** A text has left the field for the queue; the field is empty now. */
-export function letGo(key: string): void {
+export function draftSent(key: string): void {
   returned.delete(key)
   keepDraft(key, '')
 }

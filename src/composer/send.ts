@@ -8,7 +8,7 @@ import { S } from '../core/state'
 import { isHasty } from '../core/ui/double-taps'
 import { toast } from '../core/ui/toast'
 import { clearEdit, clearReply, setReply } from './bars'
-import { comeBack, draftKeyOf, keepRewritten, letGo, rewritten } from './drafts'
+import { comeBack, draftKeyOf, keepRewritten, draftSent, rewritten } from './drafts'
 import { composerOf, redraw, type Composer } from './field'
 import { mentionClose } from './mentions'
 
@@ -38,7 +38,7 @@ function sendText(open: Composer, text: string): void {
   field.value = ''
   // In the queue first, then out of the draft: whenever the app is closed, the words are in one of them.
   const queued = app.e2eeSendText(chat, text, bubble.reply_to, bubble.cid)
-  letGo(draftKey)
+  draftSent(draftKey)
   redraw(open)
   clearReply()
   app._composer?.closePicker()

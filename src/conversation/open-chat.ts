@@ -76,7 +76,7 @@ export async function openChat(id: number, messageId?: number): Promise<void> {
     pinIds: new Set(),
     pinIdx: 0,
   })
-  if (left) letGo(left.id)
+  if (left) chatLeft(left.id)
   // Beside the thread the list marks the row of the open chat.
   app.patchChat(id)
   drawScreen(chat)
@@ -186,7 +186,7 @@ function leaveScreen(): void {
 }
 
 /** The chat is no longer the open one, and its row says so. */
-function letGo(id: number): void {
+function chatLeft(id: number): void {
   app.patchChat(id)
   // What was begun in a chat that is over goes into its writer's notes.
   if (!S.chats.some(chat => chat.id === id)) app.rescueWords()
@@ -296,7 +296,7 @@ export function closeChat(): void {
   app._composer = null
   if (view) stand(view, false)
   S.activeChat = null
-  if (closed) letGo(closed)
+  if (closed) chatLeft(closed)
   // A round video has no bar, so it ends with its chat.
   if (S._npAudio && !S._npAudio.paused) app.mountNowPlaying()
   else app.stopChatAudio()

@@ -3,7 +3,7 @@ import { heldEnglish } from '../core/i18n/held-english'
 import { toBase64 } from '../core/pure/bytes'
 import { inStore, OFF_DB, openDb, readKeyStore } from '../core/pure/db'
 import type { Notice } from '../core/pure/destinations'
-import { isOver, type PushPayload } from '../core/pure/push-payload'
+import { isOutdated, type PushPayload } from '../core/pure/push-payload'
 import { importPrivate, openSealedText } from '../core/pure/open-sealed'
 import { pause } from './pause'
 import { heldFile } from './shell-cache'
@@ -134,7 +134,9 @@ async function endRing({ title, body, tag, chat_id, from_id }: PushPayload, how:
 }
 
 async function takeBack(push: PushPayload): Promise<void> {
-  const gone = (await self.registration.getNotifications()).filter(({ data }) => isOver(data as Notice | null, push))
+  const gone = (await self.registration.getNotifications()).filter(({ data }) =>
+    isOutdated(data as Notice | null, push),
+  )
   await replace(gone, push.over === 'read' ? 'در دستگاهِ دیگری خوانده شد' : 'این پیام حذف شد')
 }
 

@@ -194,14 +194,14 @@ export async function outboxSent({ cid, chat_id, edits }: OutboxItem, { message 
 }
 
 /** The new words of a refused change stand in the field while the message is still being edited; a file's caption can't be sent alone. */
-const isOver = ({ type, edits }: OutboxItem): boolean =>
+const standsInField = ({ type, edits }: OutboxItem): boolean =>
   !!edits && (!!edits.fleeting || type !== 'text' || S.editMsg?.id === edits.id)
 
 /** A refused message stays with the reason, until its writer sends it again or removes it; so do the words of a refused change. False when it isn't there any more. */
 export async function outboxFail(cid: string, why: string): Promise<boolean> {
   const item = await changeWaiting(
     cid,
-    waiting => waiting && (isOver(waiting) ? null : { ...waiting, edits: undefined, failed: why, tried: false }),
+    waiting => waiting && (standsInField(waiting) ? null : { ...waiting, edits: undefined, failed: why, tried: false }),
   )
   if (item?.edits) {
     showWords(item.edits.id, item.edits.before)

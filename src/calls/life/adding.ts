@@ -1,5 +1,5 @@
 // More than two: whoever is in a call may bring in others, and everybody hears who comes and goes.
-import { letGo, takeIn, turnIntoVideo, type Member } from './resuming'
+import { dropLeaver, takeIn, turnIntoVideo, type Member } from './resuming'
 import { app } from '../../core/app'
 import { faNum } from '../../core/format'
 import { Call, CALL_MAX, camOn, join, nameOf, sendCallState, steps, syncFocusPeer, type Person } from '../call'
@@ -89,7 +89,7 @@ export function memberDeclined({ user, reason = '' }: { user: number; reason?: s
 export function memberLeft({ user }: { user: number }): void {
   const peer = Call.peers.get(Number(user))
   if (!peer) return
-  letGo(peer)
+  dropLeaver(peer)
   steps.callFlash(`${nameOf(peer.info)} از تماس خارج شد`)
   syncFocusPeer()
   // If the person who left had the last camera that was on, it is a voice call again.

@@ -117,7 +117,7 @@ export function goneMeanwhile(elsewhere: boolean): void {
 
 /** The last few calls that ended here: what is still said of them isn't meant for the next one. */
 const over: string[] = []
-export function isOver(room: string): boolean {
+export function hasEnded(room: string): boolean {
   return over.includes(room)
 }
 function notOurs(room: string): void {

@@ -1,7 +1,7 @@
 // What the server says of calls. An event of another call, or of one that is over, changes nothing.
 import { joined, memberDeclined, memberJoined, memberLeft, memberRung } from './adding'
 import { answered, type Answered } from './dialling'
-import { declined, ended, isOver } from './ending'
+import { declined, ended, hasEnded } from './ending'
 import { memberAway, memberBack } from './resuming'
 import { ringsHere, takenElsewhere, type Ring } from './ringing'
 import { warnOfLimit } from './volume'
@@ -28,7 +28,7 @@ const HEARD: Record<string, (event: never) => unknown> = {
 
 /** While a dial has no room yet, only what is known to belong to an earlier call is somebody else's. */
 function sameRoom(room?: string | null): boolean {
-  return !room || (Call.room ? room === Call.room : !isOver(room))
+  return !room || (Call.room ? room === Call.room : !hasEnded(room))
 }
 
 export function hearCall(event: string, payload: { room?: string } | null): void {

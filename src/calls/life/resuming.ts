@@ -117,7 +117,7 @@ function reconcile({ members = [], ringing = [], video }: Resumed): void {
   // The word that we were taken in may have died with the old link.
   Call.invite = null
   const ids = new Set(members.map(({ id }) => Number(id)))
-  for (const peer of Call.peers.values()) if (!ids.has(peer.id)) letGo(peer)
+  for (const peer of Call.peers.values()) if (!ids.has(peer.id)) dropLeaver(peer)
   for (const member of members) takeIn(member, member.gcall ?? Call.peers.get(Number(member.id))?.modern ?? true)
   // The news that somebody is back was lost with our old link: the note about their absence goes.
   for (const peer of Call.peers.values()) if (!peer.away) waitNoMore(peer)
@@ -144,7 +144,7 @@ function waitNoMore(peer: CallPeer): void {
 }
 
 /** They have left the call for good. */
-export function letGo(peer: CallPeer): void {
+export function dropLeaver(peer: CallPeer): void {
   steps.dropPeer(peer)
   waitNoMore(peer)
 }

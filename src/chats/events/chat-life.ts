@@ -4,7 +4,7 @@ import { changeChat, unlist } from '../known-chats'
 import { renderChatList } from '../list'
 import { dropNotices } from '../notices'
 import { endChat, refreshChats } from '../refresh'
-import { hasWords, isOver } from '../words-left'
+import { hasWords, isChatOver } from '../words-left'
 import { app } from '../../core/app'
 import { S } from '../../core/state'
 import { toast } from '../../core/ui/toast'
@@ -41,7 +41,7 @@ export async function removed({ chat_id, reason }: { chat_id: number; reason: st
   // On another device of one's own it may have been deleted, or only taken from the list.
   if (reason === 'left') {
     unlist(chat_id)
-    void isOver(chat_id).then(over => {
+    void isChatOver(chat_id).then(over => {
       if (over) void endChat(chat_id)
     })
   }

@@ -1,5 +1,5 @@
 // The camera of a round video note: cut to a square, and changed in the middle of a recording without breaking it.
-import { letGo } from './recorders'
+import { stopTracks } from './recorders'
 
 const SIDE = 480
 const FPS = 30
@@ -62,11 +62,11 @@ export class Camera {
     const wanted = other(this.facing)
     this.switching = true
     // Most phones open only one camera at a time.
-    letGo(this.picture)
+    stopTracks(this.picture)
     const found = await ask({ exact: wanted })
     const picture = found ?? (await ask({ ideal: this.facing }))
     if (this.closed) {
-      letGo(picture ?? undefined)
+      stopTracks(picture ?? undefined)
       return undefined
     }
     this.switching = false
@@ -78,7 +78,7 @@ export class Camera {
   close(): void {
     this.closed = true
     cancelAnimationFrame(this.frame)
-    for (const stream of [this.picture, this.sound, this.square]) letGo(stream)
+    for (const stream of [this.picture, this.sound, this.square]) stopTracks(stream)
     this.view.srcObject = null
   }
 

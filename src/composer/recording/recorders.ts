@@ -53,6 +53,6 @@ export function isRecording(): boolean {
   return voiceRec.active || videoRec.active
 }
 
-export function letGo(stream: MediaStream | undefined): void {
+export function stopTracks(stream: MediaStream | undefined): void {
   stream?.getTracks().forEach(track => track.stop())
 }

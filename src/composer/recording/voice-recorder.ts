@@ -14,7 +14,7 @@ import { tellWhileBusy } from '../typing'
 import { stayAwake } from './awake'
 import { dropNote, keepNote, noteSent, type Note } from './kept-notes'
 import { waitInChat } from './show-note'
-import { isRecording, letGo, rest, voiceRec } from './recorders'
+import { isRecording, stopTracks, rest, voiceRec } from './recorders'
 import { pickAudioFormat } from './recording-formats'
 import { REC_HOLD_HINT, recHint } from './recording-hint'
 import { REC_MIN_S, recRelease, recSlide, resampleWf, type Press } from './recording-rules'
@@ -62,7 +62,7 @@ export async function startVoiceRecording(chat: Chat, press: Press): Promise<voi
   }
   const composer = composerOf(chat.id)
   if (!aborted && composer && press.isPressing() && !app.inCall()) return record(composer, press, microphone)
-  letGo(microphone)
+  stopTracks(microphone)
   rest(voiceRec)
   if (!aborted && composer) recHint(performance.now() - askedAt > ASKED_MS ? SAY.ready : REC_HOLD_HINT)
 }
@@ -81,7 +81,7 @@ function record(composer: Composer, press: Press, microphone: MediaStream): void
     }).begin(press, microphone, recorder)
   } catch (failure) {
     console.warn('[voice]', failure)
-    letGo(microphone)
+    stopTracks(microphone)
     rest(voiceRec)
     toast(SAY.failed)
   }
@@ -310,7 +310,7 @@ class VoiceRecording {
   private interrupted(): void {
     this.lock()
     this.live?.stopListening()
-    letGo(this.live?.microphone)
+    stopTracks(this.live?.microphone)
     if (!this.paused) return this.rested()
     this.look()
     void this.keep()
@@ -389,7 +389,7 @@ class VoiceRecording {
     clearInterval(this.clock)
     this.live?.stopListening()
     document.removeEventListener('visibilitychange', this.away)
-    letGo(this.live?.microphone)
+    stopTracks(this.live?.microphone)
     this.forgetPlayer()
     this.screen.remove()
     rest(voiceRec)

@@ -95,7 +95,7 @@ export async function sendFile(
     }),
   ]).then(() => {
     const { msg } = send.upload
-    if (!isOver(send) && S.activeChat?.id === chat.id && !S.messages.includes(msg)) showAtEnd(msg, send.job)
+    if (!hasLeft(send) && S.activeChat?.id === chat.id && !S.messages.includes(msg)) showAtEnd(msg, send.job)
   })
   void start(send)
   await send.shown
@@ -144,10 +144,10 @@ function accept(
     breaks: 0,
     turnedAt: 0,
     retry: () => {
-      if (hasStopped(upload) && !isOver(send)) void start(send)
+      if (hasStopped(upload) && !hasLeft(send)) void start(send)
     },
     remove: () => remove(send),
-    letGo: async () => {
+    release: async () => {
       _uploads.delete(job.tempId)
       clearTimeout(send.again)
       lineMoved()
@@ -185,7 +185,7 @@ async function keep(job: UploadJob): Promise<() => void> {
 }
 
 /** Whether the file was taken back, removed or sent: work that still runs for it stops then. */
-const isOver = ({ job, upload }: Send): boolean => _uploads.get(job.tempId) !== upload
+const hasLeft = ({ job, upload }: Send): boolean => _uploads.get(job.tempId) !== upload
 
 /** By album: settles when the next file may go. */
 const turns = new Map<number, Promise<void>>()
@@ -215,15 +215,15 @@ async function attempt(send: Send): Promise<void> {
   try {
     await send.kept
     await send.shown
-    if (!job.sent) await turnOf(upload, () => isOver(send))
-    if (isOver(send)) return
+    if (!job.sent) await turnOf(upload, () => hasLeft(send))
+    if (hasLeft(send)) return
     if (job.refused) {
       delete job.refused
       await upJobSave(job)
     }
     if (!job.sent) {
       const payload = await bringUp(send)
-      if (isOver(send)) return
+      if (hasLeft(send)) return
       job.sent = payload
       // First kept, then sent: from now on every attempt sends this one message.
       await upJobSave(job)
@@ -231,13 +231,13 @@ async function attempt(send: Send): Promise<void> {
     // Texts don't wait for the films before it, only a moment for itself.
     upload.firstUntil = Math.min(upload.firstUntil, firstUntil('image'))
     lineMoved()
-    await turnOf(upload, () => isOver(send))
-    if (isOver(send)) return
+    await turnOf(upload, () => hasLeft(send))
+    if (hasLeft(send)) return
     upload.pct = 100
     turnUpload(upload, 'sending')
     await deliver(send, job.sent)
   } catch (failure) {
-    if (!isOver(send)) failed(send, failure)
+    if (!hasLeft(send)) failed(send, failure)
   }
 }
 
@@ -306,7 +306,7 @@ async function seal(send: Send, file: File): Promise<SealedFile> {
     return await app.sealFile(file, job.secret)
   } finally {
     delete job.deaths
-    if (!isOver(send)) await upJobSave(job)
+    if (!hasLeft(send)) await upJobSave(job)
   }
 }
 
@@ -317,7 +317,7 @@ async function checkVolume(send: Send, bytes: number): Promise<void> {
   const refusal = await app.volumeRefusal(bytes)
   if (refusal) throw new UploadError(refusal)
   job.fits = true
-  if (!isOver(send)) await upJobSave(job)
+  if (!hasLeft(send)) await upJobSave(job)
 }
 
 async function deliver(send: Send, payload: SendPayload): Promise<void> {
@@ -369,7 +369,7 @@ function stopped(send: Send, waitsFor: WaitsFor, why: string): void {
   if (isStuck(upload)) send.pass?.()
   if (waitsFor === 'sender') {
     job.refused = why
-    void sendCaption(send).then(() => (isOver(send) ? undefined : upJobSave(job)))
+    void sendCaption(send).then(() => (hasLeft(send) ? undefined : upJobSave(job)))
     if (means('volume', why)) void app.proLimitNudge('media')
   }
   lineMoved()

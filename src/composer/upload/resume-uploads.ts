@@ -68,11 +68,11 @@ export async function rescueFiles(): Promise<void> {
     upload =>
       hasStopped(upload) && S.activeChat?.id !== upload.chatId && !S.chats.some(({ id }) => id === upload.chatId),
   )
-  for (const { job, letGo } of left) {
+  for (const { job, release } of left) {
     const saved = await readJob(job.tempId)
     // On a full phone only this page has it.
     if (!saved || !(await fileOf(saved))) continue
-    await letGo()
+    await release()
     await resume(job.tempId)
   }
 }

@@ -36,7 +36,7 @@ export interface Upload {
   /** Takes it back for good. */
   remove: () => void
   /** This page leaves the file to whoever takes up what lies on the device. */
-  letGo: () => Promise<void>
+  release: () => Promise<void>
   /** The server has the message, though its answer got lost. */
   arrived: () => void
   /** When its button changed what it does. */

@@ -244,7 +244,7 @@ function reachedUpTo(me: number, read: number, delivered: number): Fact {
   }
 }
 
-/** A link has begun or ended: what the one before has told says nothing of what comes now. */
+/** A link has begun or ended: messages may have come in between that nobody told. */
 export function doubtAll(): void {
   links++
   for (const { held } of chats.values()) Object.assign(held, { live: undefined, began: Infinity, sure: [] })
@@ -256,7 +256,7 @@ export async function confirmedByList(chatId: number, newest: number): Promise<b
   const { list, whole } = held.thread
   const top = list[list.length - 1]?.id
   if (held.live === undefined) {
-    // What only the answer to a send has brought says nothing of what stands before it.
+    // A message that is known only from the answer to its own sending proves nothing about the messages before it.
     const known = top === newest && (rangeAt(whole, newest)?.[0] ?? 0) < held.began
     if (known && S.socket?.connected) held.live = newest
     return known

@@ -44,11 +44,11 @@ export function wireTouch(thread: HTMLElement): void {
   thread.addEventListener('touchstart', down, { passive: true })
   thread.addEventListener('touchmove', move, { passive: true })
   thread.addEventListener('touchend', up)
-  thread.addEventListener('touchcancel', letGo)
+  thread.addEventListener('touchcancel', endTouch)
 }
 
 function down({ touches, target }: TouchEvent): void {
-  letGo()
+  endTouch()
   const part = target as Element
   const row = part.closest<HTMLElement>('.msg')
   const message = messageOf(row)
@@ -108,7 +108,7 @@ function move({ touches }: TouchEvent): void {
 function up(event: TouchEvent): void {
   if (!finger) return
   const { message, pressed, icon, drag, x, y } = finger
-  letGo()
+  endTouch()
   if (pressed) {
     // Lifting the finger must not choose from the menu that has opened under it.
     event.preventDefault()
@@ -128,7 +128,7 @@ function up(event: TouchEvent): void {
 }
 
 /** Ends the touch; a row that was pulled aside springs back. */
-function letGo(): void {
+function endTouch(): void {
   if (!finger) return
   const { row, icon, timer } = finger
   finger = undefined

@@ -27,7 +27,7 @@ export interface PushPayload {
 }
 
 /** Whether a notice tells of what has since been read up to a message, or deleted. */
-export function isOver(notice: Notice | null, { chat_id, message_id = Infinity, over }: PushPayload): boolean {
+export function isOutdated(notice: Notice | null, { chat_id, message_id = Infinity, over }: PushPayload): boolean {
   if (!notice || Number(notice.chat_id) !== chat_id) return false
   const about = Number(notice.message_id ?? 0)
   return over === 'deleted' ? about === message_id : about <= message_id

@@ -14,7 +14,7 @@ declare module '../../core/state' {
 const LIFE_S = 86_400
 
 /** Its day is over. Only a highlight still shows it. */
-export function isOver({ created_at }: Story): boolean {
+export function hasRunOut({ created_at }: Story): boolean {
   return clockKnown() && created_at + LIFE_S <= serverNow()
 }
 
@@ -22,7 +22,7 @@ export function isOver({ created_at }: Story): boolean {
 export function stillOn(groups: readonly StoryGroup[]): StoryGroup[] {
   return groups
     .map(group => {
-      const stories = group.stories.filter(story => !isOver(story))
+      const stories = group.stories.filter(story => !hasRunOut(story))
       return stories.length === group.stories.length
         ? group
         : { ...group, stories, all_viewed: stories.every(({ viewed }) => viewed) }

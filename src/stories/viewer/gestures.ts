@@ -107,7 +107,7 @@ export function wireGestures(viewer: Playing, stage: HTMLElement): void {
         ? turn.part > FAR || (turn.part > FLICK && Math.abs(dx) / ms > FLICK_SPEED)
         : Math.abs(dx) > PAST_THE_END_PX
       cubeFinish(viewer, !cancelled && far)
-    } else if (mode === 'upright') letGo(viewer, cancelled ? 0 : dy, dy / ms)
+    } else if (mode === 'upright') endPull(viewer, cancelled ? 0 : dy, dy / ms)
     else if (!held && !cancelled && !idle) tap(event.clientX)
     applyPause(viewer)
   }
@@ -149,7 +149,7 @@ function pull({ page, root }: Playing, dy: number): void {
   root.style.setProperty('--veiled', Math.max(0.15, 1 - down / 520).toFixed(3))
 }
 
-function letGo(viewer: Playing, dy: number, speed: number): void {
+function endPull(viewer: Playing, dy: number, speed: number): void {
   const { page, root } = viewer
   viewer.dragging = false
   root.classList.remove('pulled')

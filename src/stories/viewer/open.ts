@@ -10,7 +10,7 @@ import { drawPage, newPage } from './page'
 import { applyPause } from './pausing'
 import { soundWanted } from './sound'
 import { toGroup } from './turn'
-import { isOver } from '../row/groups'
+import { hasRunOut } from '../row/groups'
 import { join, steps } from '../steps'
 import { $, $$, reducedMotion } from '../../core/dom'
 import { element, html } from '../../core/markup'
@@ -115,7 +115,7 @@ function show(viewer: Playing): void {
   }
   if (!group || viewer.idx >= group.stories.length) return toGroup(viewer, viewer.gi + 1, 1)
   const story = group.stories[viewer.idx]!
-  if (!viewer.options.highlight && isOver(story)) {
+  if (!viewer.options.highlight && hasRunOut(story)) {
     group.stories = group.stories.filter(one => one !== story)
     return show(viewer)
   }
