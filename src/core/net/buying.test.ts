@@ -190,6 +190,9 @@ test.each([
   await tap(app)
   expect(app.purchaseOf('buy:1')).toMatchObject({ open: true })
   expect(app.purchaseOf('buy:1')?.paid).toBeUndefined()
+  // The service may be there already: the home looks for it meanwhile.
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(freshenServices).toHaveBeenCalled()
   if (end === 'money comes back')
     wallet.transactions.unshift({ kind: 'refund', amount: 79_000, created_at: serverTime() })
   vi.setSystemTime(Date.now() + 11 * 60_000)

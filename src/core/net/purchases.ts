@@ -173,7 +173,11 @@ export async function lookIntoWallet(mine?: string): Promise<Wallet> {
   } finally {
     if (untold) nextLook = setTimeout(lookWhenFree, FREE_MS)
     else if (Object.values(known.get(place) ?? {}).some(isOpen))
-      nextLook = setTimeout(() => void settlePurchases(), AGAIN_MS)
+      nextLook = setTimeout(() => {
+        void settlePurchases()
+        // The goods may be there long before the wallet proves it.
+        void app.freshenServices()
+      }, AGAIN_MS)
   }
 }
 
