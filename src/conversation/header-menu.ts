@@ -1,15 +1,14 @@
-import { blockFlow, clearHistoryFlow, setChatMute } from './chat-flows'
+import { blockFlow, clearHistoryFlow, muteChoices, setChatMute } from './chat-flows'
 import { deleteDmFlow, deleteSecretFlow } from './delete-chat'
 import { callPeer } from './header'
 import { ttlLabel } from './secret-timer'
 import type { Chat } from '../chats/types'
 import { app } from '../core/app'
-import { serverNow } from '../core/clock'
 import { $ } from '../core/dom'
 import type { Markup } from '../core/markup'
 import { S } from '../core/state'
 import { MI } from '../core/ui/icons'
-import { showCtx, type ContextMenuItem, type MenuAnchor } from '../core/ui/menu'
+import { showCtx, type ContextMenuItem } from '../core/ui/menu'
 
 /** The menu behind the header's dots: everything that concerns the chat as a whole. */
 export function chatHeaderMenu(chat: Chat): void {
@@ -35,7 +34,7 @@ export function chatHeaderMenu(chat: Chat): void {
   row(
     !secret && type !== 'saved' && !official,
     muted ? 'صدادار کردن' : 'بی‌صدا کردن…',
-    () => (muted ? setChatMute(chat, 0) : muteMenu(chat, anchor)),
+    () => (muted ? setChatMute(chat, 0) : showCtx(muteChoices(chat, 1, 8, 24), null, anchor)),
     muted ? MI.bell : MI.mute,
   )
   row(true, 'پس‌زمینهٔ چت', () => app.wallpaperSheet(), MI.wallpaper)
@@ -59,20 +58,4 @@ export function chatHeaderMenu(chat: Chat): void {
       true,
     )
   showCtx(items, null, anchor)
-}
-
-const HOUR = 3600
-
-function muteMenu(chat: Chat, anchor?: MenuAnchor): void {
-  const forHours = (hours: number) => (): void => void setChatMute(chat, serverNow() + hours * HOUR)
-  showCtx(
-    [
-      ['۱ ساعت', forHours(1), '', MI.timer],
-      ['۸ ساعت', forHours(8), '', MI.timer],
-      ['۲۴ ساعت', forHours(24), '', MI.timer],
-      ['برای همیشه', () => void setChatMute(chat, 'forever'), '', MI.mute],
-    ],
-    null,
-    anchor,
-  )
 }

@@ -9,7 +9,7 @@ import { endOf, hasWrittenIn } from './history/end'
 import { isNews } from './history/shown'
 import { tryAgainToOpen } from './history/view'
 import { drawBelow } from './below-thread'
-import { blockFlow, clearHistoryFlow, setChatMute } from './chat-flows'
+import { blockFlow, clearHistoryFlow, muteChoices, setChatMute } from './chat-flows'
 import { leaveChat } from './leave-chat'
 import { deleteMessages, hideDeleted } from './deletions'
 import { drawChatHead, updateChatStatus } from './header'
@@ -77,6 +77,7 @@ const conversation = {
   searchHeld: async (...given: Parameters<typeof searchHeld>) => (await menus.load()).searchHeld(...given),
   // the chat as a whole
   chatHeaderMenu: menus.task('chatHeaderMenu'),
+  muteChoices,
   setChatMute,
   clearHistoryFlow,
   blockFlow,
