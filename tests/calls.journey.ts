@@ -67,6 +67,10 @@ test('a call that was missed while the line was dead leaves one notice, also whe
     await reza.page.evaluate(() => vesk.S.socket!.io.engine.close())
   }
   for (const rings of [false, true]) {
+    await reza.page.evaluate(async () => {
+      const worker = await navigator.serviceWorker.ready
+      for (const notice of await worker.getNotifications()) notice.close()
+    })
     if (!rings) await cutOff()
     await sara.page.locator('#chCall').click()
     await expect(sara.page.locator('#callStatusText')).toContainText('در حال زنگ زدن…')

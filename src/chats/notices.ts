@@ -34,16 +34,15 @@ export async function notifyMissed(chats: readonly Chat[]): Promise<void> {
   for (const chat of chats) {
     const newest = openedLast(chat)
     if (!chat.unread || !newest || newest.id <= (known.get(chat.id) ?? 0) || !app.isNews(newest)) continue
-    if (newest.type === 'call') await notifyMissedCall(newest)
+    if (newest.type === 'call') notifyMissedCall(newest)
     else notify(newest)
   }
 }
 
-/** It rang while the link was dead. Where this page rang until then, it has told of it already. */
-async function notifyMissedCall(call: Message): Promise<void> {
+/** It rang while the link was dead. Where this page rang until then, it tells of it as well, and both have one notice. */
+function notifyMissedCall(call: Message): void {
   const { chat_id } = call
-  await closeNotices(notice => !!notice.from_id && notice.chat_id === chat_id)
-  await systemNotice({
+  void systemNotice({
     call_end: 'missed',
     tag: `missed-${chat_id}`,
     title: outside.name(noticeTitle(call)),

@@ -26,11 +26,14 @@ export function showPush(data: PushMessageData | null): Promise<void> {
   return tell(readPush(data))
 }
 
+/** One after the other: two that tell of the same call find each other's notice. */
+let ringEnds = Promise.resolve()
+
 /** Pages tell of what they hear in the same words as the server. */
 export async function tell(push: PushPayload): Promise<void> {
   if (push.over) return takeBack(push)
   if (push.call) return showRing(push)
-  if (push.call_end) return endRing(push, push.call_end)
+  if (push.call_end) return (ringEnds = ringEnds.then(() => endRing(push, push.call_end!)))
   return showMessage(push)
 }
 
@@ -112,14 +115,18 @@ async function showRing({ title, body, tag, from_id }: PushPayload): Promise<voi
 
 async function endRing({ title, body, tag, chat_id, from_id }: PushPayload, how: string): Promise<void> {
   const ring = tag || 'call'
-  const shown = await self.registration.getNotifications({ tag: ring })
+  let shown = await self.registration.getNotifications({ tag: ring })
   if (how === 'missed') {
-    // The same tag puts it in the ring's place, without a second sound.
+    // The same tag puts it in the ring's place, without a second sound. Who learns of the call from the list doesn't know the ring's.
+    if (!shown.length && from_id)
+      shown = (await self.registration.getNotifications()).filter(
+        ({ data }) => (data as Notice | null)?.from_id === from_id,
+      )
     return notify(
       title || 'تماس بی‌پاسخ',
       {
         body: body || '📞 تماس بی‌پاسخ',
-        tag: ring,
+        tag: shown[0]?.tag ?? ring,
         timestamp: Date.now(),
         data: { chat_id, from_id: from_id ?? (shown[0]?.data as Notice | null)?.from_id },
       },
