@@ -233,6 +233,8 @@ test('a new password by SMS or from staff lets people into their own devices, an
   await openRecovery(other, username)
   await other.getByRole('button', { name: 'بازگشت به ورود' }).last().click()
   await signIn(other, PASSWORD)
+  // An open page would begin anew by itself once its login has ended.
+  await other.goto('about:blank')
 
   const signOut = async (on: Page): Promise<void> => {
     const reloaded = on.waitForEvent('load')
