@@ -90,7 +90,7 @@ async function live(seed: number): Promise<{ asked: number; needed: number }> {
   play(app, {
     arrived: async message =>
       learn(message.chat_id, thread => [...thread.filter(({ id }) => id !== message.id), message]),
-    isNews: ({ sender_id }) => sender_id !== ME,
+    countsAsNew: ({ sender_id }) => sender_id !== ME,
     changed: async (chat, change) => {
       learn(chat, thread => thread.flatMap(message => change(message) ?? []))
       await changeLast(chat, change)

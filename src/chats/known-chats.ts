@@ -131,12 +131,12 @@ export function changeChat(id: number, fields: Partial<Chat>): void {
 }
 
 /** A message that came over the link stands in its chat's row at once. Call it once the history has it, and with the message as it came. */
-export function listMessage(message: Message, news: boolean): void {
+export function listMessage(message: Message, isNew: boolean): void {
   const { id, chat_id } = message
   say(() => {
     const row = listed(chat_id)
     if (!row || (row.last_message?.id ?? 0) >= id) return
-    if (news && id > (row.last_read_message_id ?? 0)) assignToChat(chat_id, { unread: (row.unread ?? 0) + 1 })
+    if (isNew && id > (row.last_read_message_id ?? 0)) assignToChat(chat_id, { unread: (row.unread ?? 0) + 1 })
     showLast(chat_id, message)
     S.chats = inPlace(S.chats, chat_id, 'message')
   }, id)

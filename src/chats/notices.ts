@@ -33,7 +33,7 @@ export async function notifyMissed(chats: readonly Chat[]): Promise<void> {
   if (!toldBySystem() || (await pushSubscription())) return
   for (const chat of chats) {
     const newest = openedLast(chat)
-    if (!chat.unread || !newest || newest.id <= (known.get(chat.id) ?? 0) || !app.isNews(newest)) continue
+    if (!chat.unread || !newest || newest.id <= (known.get(chat.id) ?? 0) || !app.countsAsNew(newest)) continue
     if (newest.type === 'call') notifyMissedCall(newest)
     else notify(newest)
   }

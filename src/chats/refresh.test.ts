@@ -506,7 +506,7 @@ test.each([
   ['is told', 'has no pushes', null, [9, 'missed']],
   ['is left to them', 'has pushes', {}, []],
 ])('what came while a hidden page had no link %s where the device %s', async (_, _where, subscription, told) => {
-  play(app, { isNews: () => true })
+  play(app, { countsAsNew: () => true })
   const postMessage = vi.fn()
   const pushManager = { getSubscription: async () => subscription }
   vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)

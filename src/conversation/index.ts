@@ -6,7 +6,7 @@ import { S } from '../core/state'
 import { arrived, changed } from './arrived'
 import { linkChanged, lookAtLatest } from './history/catch-up'
 import { endOf, hasWrittenIn } from './history/end'
-import { isNews } from './history/shown'
+import { countsAsNew } from './history/shown'
 import { tryAgainToOpen } from './history/view'
 import { drawBelow } from './below-thread'
 import { blockFlow, clearHistoryFlow, muteChoices, setChatMute } from './chat-flows'
@@ -53,7 +53,7 @@ const conversation = {
   lookAtLatest,
   endOf,
   hasWrittenIn,
-  isNews,
+  countsAsNew,
   linkChanged,
   tryAgainToOpen,
   opensHere,

@@ -68,7 +68,7 @@ beforeEach(() => {
     rerenderMsg: note('redraw'),
     scrollToBottom: note('scroll'),
     arrived: async () => {},
-    isNews: ({ sender_id, type }) => sender_id !== ME && type !== 'service',
+    countsAsNew: ({ sender_id, type }) => sender_id !== ME && type !== 'service',
     changed: async (chat, change) => changeLast(chat, change),
     updateChatStatus: () => {},
     purgeMessages: note('purge'),

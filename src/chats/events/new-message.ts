@@ -32,7 +32,7 @@ export async function newMessage({ message: told }: { message: Message }): Promi
 async function passOn(message: Message, drawn: Promise<void>): Promise<void> {
   const { id, chat_id: chatId, sender_id: sender } = message
   const others = sender !== S.me?.id && message.type !== 'service'
-  const news = app.isNews(message)
+  const isNew = app.countsAsNew(message)
   const type = S.chats.find(chat => chat.id === chatId)?.type
   // Sealed without a key of its own, it is from a secret chat, though no list has named that yet.
   const secret = !!message.enc && !message.enc_key
@@ -40,26 +40,26 @@ async function passOn(message: Message, drawn: Promise<void>): Promise<void> {
     S.socket?.emit('message:delivered', { message_id: id })
   const watched = S.activeChat?.id === chatId && chatSeen()
   // The system's notice has a sound of its own.
-  if (news && !watched && !isChatMuted(chatId) && !toldBySystem()) Sound.play('received')
+  if (isNew && !watched && !isChatMuted(chatId) && !toldBySystem()) Sound.play('received')
 
   // The list counts by the history. In the open chat it may be read as it is drawn, and then it doesn't count.
   await drawn
   // Both keep it as it came, sealed; here it is opened for whoever is named or notified.
-  listMessage(message, news)
+  listMessage(message, isNew)
   const words = { ...message }
-  if (news && (words.enc || words.reply_enc)) await app.e2eeDecryptMessages([words])
+  if (isNew && (words.enc || words.reply_enc)) await app.e2eeDecryptMessages([words])
   // Of a sealed text the server doesn't know whom it names.
-  if (news && words._dec && type === 'group' && mentionsMe(words.text)) showMention(chatId, words.sender_name, id)
+  if (isNew && words._dec && type === 'group' && mentionsMe(words.text)) showMention(chatId, words.sender_name, id)
   // Nothing is read out to strangers in front of a locked phone, nor over somebody's voice in a call.
-  if (news && !document.hidden && !isChatMuted(chatId) && !screenCovered() && !app.inCall())
+  if (isNew && !document.hidden && !isChatMuted(chatId) && !screenCovered() && !app.inCall())
     hear(`${outside.name(noticeTitle(words))}، ${noticeWords(words)}`)
-  if (news && toldBySystem()) notify(words)
+  if (isNew && toldBySystem()) notify(words)
   // Only now: while the message was being opened, another chat may have been.
   if (S.activeChat?.id === chatId) {
     app.updateChatStatus()
     // A service line may say that somebody has joined or left the group.
     if (message.type === 'service' && S.activeChat.type === 'group') void app.lookAtMembers(S.activeChat, true)
-  } else if (news && !toldBySystem()) inAppNotify(words)
+  } else if (isNew && !toldBySystem()) inAppNotify(words)
   if (!type) missChat(chatId)
 }
 

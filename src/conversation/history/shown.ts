@@ -32,10 +32,10 @@ export const isPlaceKnown = (id: number): boolean => !!rangeAt(view?.held.thread
 export const deleting = new Set<number>()
 
 /** Nobody is called for a line such as "Sara joined", or about a call that one took or refused. */
-export const isNews = ({ sender_id, type, text }: Message): boolean =>
+export const countsAsNew = ({ sender_id, type, text }: Message): boolean =>
   sender_id !== S.me?.id && type !== 'service' && (type !== 'call' || /missed(-cancelled)?$/.test(text ?? ''))
 
-const isUnread = (message: Message, read: number): boolean => message.id > read && isNews(message)
+const isUnread = (message: Message, read: number): boolean => message.id > read && countsAsNew(message)
 
 /** How many of these wait for somebody who has read up to there. */
 export const unreadIn = (messages: readonly Message[], read: number): number =>
