@@ -17,8 +17,8 @@ import { toast } from '../core/ui/toast'
 
 export function notify(message: Message): void {
   const { id, chat_id } = message
-  // Calls have notices of their own.
-  if (message.type === 'call' || isChatMuted(chat_id)) return
+  if (message.type === 'call') return void notifyMissedCall(message)
+  if (isChatMuted(chat_id)) return
   void systemNotice({
     chat_id,
     message_id: id,
@@ -34,15 +34,15 @@ export async function notifyMissed(chats: readonly Chat[]): Promise<void> {
   for (const chat of chats) {
     const newest = openedLast(chat)
     if (!chat.unread || !newest || newest.id <= (known.get(chat.id) ?? 0) || !app.countsAsNew(newest)) continue
-    if (newest.type === 'call') notifyMissedCall(newest)
-    else notify(newest)
+    notify(newest)
   }
 }
 
-/** It rang while the link was dead. Where this page rang until then, it tells of it as well, and both have one notice. */
-function notifyMissedCall(call: Message): void {
+/** It may have rung while the link was dead. Where this page has rung, it tells of it as well, and both have one notice; so do pushes. */
+async function notifyMissedCall(call: Message): Promise<void> {
+  if (await pushSubscription()) return
   const { chat_id } = call
-  void systemNotice({
+  await systemNotice({
     call_end: 'missed',
     tag: `missed-${chat_id}`,
     title: outside.name(noticeTitle(call)),
