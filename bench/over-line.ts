@@ -2,13 +2,14 @@
 import { chromium, type Browser, type Page } from '@playwright/test'
 import { buildPage } from '../scripts/build'
 import type { App } from '../src/core/app'
+import type { S } from '../src/core/state'
 import { CHROMIUM } from '../tests/helpers/chromium'
 import { narrowLine, type NarrowLine } from '../tests/helpers/narrow-line'
 import { buyPlan, chatOf, reader, ready } from '../tests/helpers/people'
 import { OwnServer } from '../tests/helpers/server'
 import { installApp } from '../tests/helpers/worker'
 
-declare const vesk: { app: App }
+declare const vesk: { app: App; S: typeof S }
 
 const QUICK_KBPS = 1_000_000
 /** What follows a start has come by then. */
@@ -33,9 +34,13 @@ async function overLine(
   }
 }
 
-async function makeGroups(page: Page, count: number): Promise<void> {
-  for (let made = 0; made < count; made++)
-    await page.request.post('/api/chats', { data: { type: 'group', title: `گروهِ شمارهٔ ${made}` } })
+/** With a `writer` each has a message, as chats do: sealed words can't be compressed. */
+async function makeGroups(page: Page, count: number, writer?: number): Promise<void> {
+  for (let made = 0; made < count; made++) {
+    const answer = await page.request.post('/api/chats', { data: { type: 'group', title: `گروهِ شمارهٔ ${made}` } })
+    const { chat } = (await answer.json()) as { chat: { id: number } }
+    if (writer) await page.request.post('/_control/fill', { data: { chat_id: chat.id, user_id: writer, count: 1 } })
+  }
 }
 
 /** What a short talk costs somebody with many chats: all that goes over their line, in kB. */
@@ -110,8 +115,9 @@ export const openingCost = (out: string): Promise<number> =>
     await ready(page)
     await page.waitForTimeout(ALL_MS)
     await buyPlan(page)
+    const id = await page.evaluate(() => vesk.S.me!.id)
     await page.goto('about:blank')
-    await makeGroups(page, 100)
+    await makeGroups(page, 100, id)
     let before = 0
     // The first one learns of the chats, the second one of what the first has read.
     for (let opened = 0; opened < 3; opened++) {
