@@ -1,4 +1,5 @@
 import type { Contact } from './types'
+import { refreshContacts } from './contact-list'
 import { $ } from '../core/dom'
 import { wordsOf } from '../core/failures'
 import { html } from '../core/markup'
@@ -44,6 +45,7 @@ export function addByPhoneSheet(onDone?: () => void): void {
             error.textContent = wordsOf(failure)
             return
           }
+          void refreshContacts()
           const { user } = answer.contact
           toast(user ? `🎉 ${user.display_name} عضو است!` : '✅ ذخیره شد — هنوز عضو نشده')
           if (!panel.isConnected) return

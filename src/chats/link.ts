@@ -39,9 +39,9 @@ export function connectSocket(): void {
   if (!signedIn()) return
   S.socket?.disconnect()
   const { origin, path } = serverAddress()
-  // Asked anew at every attempt: meanwhile the page may have gone to the background.
   let socketFirst = !!deviceMemory.get(SOCKETS_WORK)
   let socketsWork = socketFirst
+  // Asked anew at every attempt: meanwhile the page may have gone to the background.
   const link: RealtimeLink = io(origin, {
     path,
     transports: inOrder(socketFirst),

@@ -102,6 +102,7 @@ async function addContact(_: HTMLElement, { text }: Message): Promise<void> {
       method: 'POST',
       body: { name, phone },
     })
+    void app.refreshContacts()
     toast(contact?.user ? `🎉 ${contact.user.display_name} عضو پیام‌رسان است!` : 'به مخاطبین اضافه شد')
   })
 }

@@ -86,8 +86,10 @@ export async function cachedGet<T>(path: string, key: string = path): Promise<{ 
   } catch (failure) {
     const copy = await reading
     if (!copy) throw failure
-    // Nothing is new since then.
-    return { d: copy.v, at: known.isSame ? 0 : copy.at }
+    if (!known.isSame) return { d: copy.v, at: copy.at }
+    // Nothing is new since then: the copy is as young as the answer.
+    void write(place, key, copy.v, copy.mark)
+    return { d: copy.v, at: 0 }
   }
 }
 
