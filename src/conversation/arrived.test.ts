@@ -17,6 +17,7 @@ import { $, $$, appRoot } from '../core/dom'
 import { faNum } from '../core/format'
 import { fill, html, nodes } from '../core/markup'
 import { offGet, offWipe } from '../core/net/offline'
+import { putOff } from '../core/soon'
 import { S } from '../core/state'
 
 /** What the server has of the chat; `null` while it can't be reached. */
@@ -528,12 +529,13 @@ test('of a chat that is over not even an empty record stays on the device', asyn
   expect(await offGet('msgs', chatId())).toBeNull()
 })
 
-test('a deleted photo leaves the device’s media, unless another chat shows it too', async () => {
+test('deleted photos leave the device’s media, unless another chat shows them too: all in one go, and also after the app was killed', async () => {
   const files = ['/uploads/own.jpg', '/uploads/both.jpg', '/uploads/other.jpg'].map(path => `${location.origin}${path}`)
   const left = new Set(files)
+  const keys = vi.fn(async () => [...left].map(url => ({ url })))
   vi.stubGlobal('caches', {
     open: async () => ({
-      keys: async () => [...left].map(url => ({ url })),
+      keys,
       delete: async ({ url }: { url: string }) => left.delete(url),
     }),
   })
@@ -541,7 +543,17 @@ test('a deleted photo leaves the device’s media, unless another chat shows it 
     inChat({ ...theirs(id), type: 'image', file_path: `/uploads/${name}` })
   await learned(chatId(), { from: 0, to: 2003, list: [photo(2001, 'own.jpg'), photo(2002, 'both.jpg')] })
   await learned(1, { from: 0, to: 2003, list: [{ ...photo(2003, 'both.jpg'), chat_id: 1 }] })
-  await purgeMessages(chatId(), [2001, 2002])
-  expect([...left]).toEqual(files.slice(1))
+  await Promise.all([2001, 2002].map(async id => purgeMessages(chatId(), [id])))
+  await vi.waitFor(async () => expect((await heldOf(chatId())).writing).toBe(false))
+  // Killed, and opened again.
+  for (const { timer } of putOff.values()) clearTimeout(timer)
+  expect([...left]).toEqual(files)
+  vi.resetModules()
+  const next = await import('../core/state')
+  next.S.me = S.me
+  await import('./purge')
+  ;(await import('../core/announce')).tell('onStart')
+  await vi.waitFor(() => expect([...left]).toEqual(files.slice(1)), 5000)
+  expect(keys).toHaveBeenCalledOnce()
   vi.unstubAllGlobals()
 })

@@ -34,9 +34,11 @@ const THROWN = '#story-thrown'
 
 /** A lost answer may hide that it was published: its path stays until it was found among the stories. */
 export async function throwAway(): Promise<void> {
-  const path = (latest ?? (await filesGet<Prepared>(PLACE))?.v)?.path
-  forgetStory()
+  const story = latest
+  const path = (story ?? (await filesGet<Prepared>(PLACE))?.v)?.path
   if (path) await snapPut(THROWN, path)
+  // The next one may lie there already.
+  if (latest === story) forgetStory()
 }
 
 /** True when one of these was thrown away, and is gone now. */
@@ -65,6 +67,11 @@ export async function leftStory(): Promise<Prepared | undefined> {
     )
   }
   if (!kept) return undefined
+  // Its author has thrown it away, and the app was killed meanwhile.
+  if (kept.v.path && kept.v.path === (await snapGet<string>(THROWN))?.v) {
+    forgetStory()
+    return undefined
+  }
   // Without a path the file has never reached the server, so the story is still published however old it is: a cut may last for weeks.
   // With one it may have been published, which nobody can see any more after a day: its author decides, and its files, which went with it, leave anew.
   const { path, layerPath: _layerPath, ...story } = kept.v

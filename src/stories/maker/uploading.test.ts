@@ -227,3 +227,20 @@ test('a story thrown away after a lost answer doesn’t go out under the open me
   await vi.waitFor(async () => expect(await takeBackThrown(own)).toBe(true))
   expect([deleted, await takeBackThrown(own), steps.storyUp()]).toEqual([['/api/stories/5'], false, null])
 })
+
+test('one that was thrown away stays so, though the app is killed meanwhile: first that is kept, then the story goes', async () => {
+  answers = ['never arrived']
+  await send()
+  const kept = await filesGet('story-up')
+  const [put, del] = [vi.spyOn(IDBObjectStore.prototype, 'put'), vi.spyOn(IDBObjectStore.prototype, 'delete')]
+  steps.storyUpMenu($('.story-tap')!)
+  $$('#ctxOverlay [role="menuitem"]').at(-1)!.click()
+  await vi.waitFor(async () => expect(await filesGet('story-up')).toBeNull())
+  expect(put.mock.invocationCallOrder[0]).toBeLessThan(del.mock.invocationCallOrder[0]!)
+  vi.restoreAllMocks()
+
+  await offPut('files', ck('story-up'), kept)
+  answers = ['published']
+  await openAgain()
+  expect([published, await filesGet('story-up')]).toEqual([[], null])
+})
