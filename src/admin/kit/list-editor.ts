@@ -2,10 +2,10 @@
 import { $, $$ } from '../../core/dom'
 import { faNum } from '../../core/format'
 import { attributes, fill, html, type Markup } from '../../core/markup'
+import { srv } from '../../core/net/origins'
 import { I, icon, SET_IC } from '../../core/ui/icons'
 import { admSeg, type Choice } from './controls'
 import { admFaGroup, admInt, admMoneyWords } from './digits'
-import { admSrv } from './pieces'
 
 export interface AdminListField {
   k: string
@@ -71,7 +71,7 @@ function admListActs(place: number, count: number): Markup {
 export const picture = (address: string): Markup | string =>
   address
     ? html`
-        <img src="${admSrv(address)}" alt="" />
+        <img src="${srv(address)}" alt="" />
       `
     : '—'
 

@@ -1,7 +1,6 @@
 // What the console's tools share beside their controls.
 import { $, $$ } from '../../core/dom'
 import { element, html, type Markup } from '../../core/markup'
-import { srv } from '../../core/net/origins'
 import { icon } from '../../core/ui/icons'
 import { uiConfirm } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
@@ -116,8 +115,4 @@ export function admCollapse(card: HTMLElement | null | undefined, after?: () => 
     })
     after?.()
   }, GONE_MS)
-}
-
-export function admSrv(address: string): string {
-  return srv(address)
 }

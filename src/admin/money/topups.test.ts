@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { ApiError } from '../../core/net/api'
 import { admRenew } from '../kit'
@@ -7,6 +8,11 @@ import { admAaText } from './topup-card'
 import type { AdminTopup } from './topup-records'
 import { adminTopupsSheet } from './topups'
 
+// As inside the Android shell.
+vi.mock('../../core/net/origins', async original => ({
+  ...(await original<object>()),
+  srv: (path: string) => `https://server.example${path}`,
+}))
 vi.mock('../../core/net/api', async original => ({ ...(await original<object>()), api: vi.fn() }))
 
 const NOW = 1_766_000_000
@@ -157,6 +163,10 @@ test('a card says what the statement is searched for, and when the server decide
   ])
   expect(card(5)!.textContent).toContain('⏳ تأییدِ خودکار تا حدود ۱۴ دقیقهٔ دیگر')
   expect(admAaText(NOW + 61)).toBe('⏳ تأییدِ خودکار تا حدود ۲ دقیقهٔ دیگر')
+  // The viewer takes paths only, and makes their addresses itself.
+  app.openPhotoViewer = vi.fn()
+  await tap('[data-topup="1"] [data-receipt]')
+  expect(app.openPhotoViewer).toHaveBeenCalledWith('/uploads/a.png', 'receipt')
   $('img', card(1)!)!.dispatchEvent(new Event('error'))
   expect($('.adm-receipt', card(1)!)!.textContent).toBe('عکس باز نشد')
 })
