@@ -51,7 +51,7 @@ export async function needOwner(c: Asked, auth?: string): Promise<void> {
     throw new Refusal('برای این کار یک بار خارج شو و دوباره وارد شو', 403, { need_password: true })
   }
   const right = attempt({ [`password:${me.id}`]: 10 })
-  if (!(await knowsPassword(me, { auth }))) throw new Refusal('رمز درست نیست', 403)
+  if (!(await knowsPassword(me, { auth }))) throw new Refusal('رمز درست نیست', 403, { need_password: true })
   right()
   login.proven = seconds()
 }

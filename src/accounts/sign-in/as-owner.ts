@@ -17,12 +17,14 @@ export async function asOwner<T>(send: (proof: { auth?: string }) => Promise<T>)
   try {
     return await send({})
   } catch (failure) {
-    if (!KG.supported || !(failure instanceof ApiError && failure.data.need_password)) throw failure
+    if (!KG.supported || !wantsPassword(failure)) throw failure
   }
   const end = await askPassword(async password => send({ auth: await proofOf(password) }))
   if ('failure' in end) throw end.failure
   return end.done
 }
+
+const wantsPassword = (failure: unknown): boolean => failure instanceof ApiError && !!failure.data.need_password
 
 type End<T> = { done: T } | { failure: unknown }
 
@@ -75,7 +77,8 @@ function askPassword<T>(work: (password: string) => Promise<T>): Promise<End<T>>
           // Whoever leaves meanwhile still hears how it ends, and whoever got no answer learns that from the place they come from.
           overlay._no = () => answer(end)
           const ended = await end
-          if ('done' in ended) return answer(ended)
+          // What else is wrong stands in the form beneath.
+          if ('done' in ended || (saidNo(ended.failure) && !wantsPassword(ended.failure))) return answer(ended)
           error.textContent = wordsOf(ended.failure)
           if (saidNo(ended.failure)) overlay._no = leave
         })
