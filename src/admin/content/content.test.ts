@@ -1,7 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { $, $$ } from '../../core/dom'
 import { api, ApiError } from '../../core/net/api'
-import { S } from '../../core/state'
 import { FAQ_DEFAULT } from '../../core/words/guide'
 import { save, settle, type } from '../kit/kit.fixture'
 import { adminAppsSheet, admLinksPayload, admLinksRows, placeIcons } from './app-links'
@@ -108,8 +107,7 @@ test.each([
 ])(
   'a least build that isn’t out yet (page %s, package %s) would shut people out, so it asks',
   async (page, apk, whom) => {
-    Object.assign(S, { clientBuild: page, apkBuild: apk })
-    answers({ '/config': { min_app_build: '2.0.0' } })
+    answers({ '/config': { min_app_build: '2.0.0', client_build: page, apk_build: apk } })
     await adminVersionSheet()
     type('#vsMin', '2.0.10')
     // Less grave, and not what is asked about.

@@ -4,7 +4,6 @@ import { $ } from '../../core/dom'
 import { faNum } from '../../core/format'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
-import { S } from '../../core/state'
 import {
   admDanger,
   admErr,
@@ -17,16 +16,24 @@ import {
   type ServerSettings,
 } from '../kit'
 
+interface VersionConfig extends AppConfig {
+  min_buy_build?: string
+  min_app_build?: string
+}
+
 /** Asks before a minimum build that doesn't exist yet is saved: it would shut people out. The Android package may come out later than the page. */
-function sureOf({ min_app_build: least, min_buy_build: buying }: ServerSettings): boolean | Promise<boolean> {
+function sureOf(
+  { min_app_build: least, min_buy_build: buying }: ServerSettings,
+  { client_build, apk_build }: AppConfig,
+): boolean | Promise<boolean> {
   // The gravest first: one question is enough to look again.
   for (const [wanted, what, deed] of [
     [least, 'اپ', 'وارد شود'],
     [buying, 'خرید', 'خرید کند'],
   ] as const)
     for (const [newest, whom, customer] of [
-      [S.clientBuild, 'همه', 'هیچ مشتری‌ای'],
-      [S.apkBuild, 'اندروید', 'هیچ مشتریِ اندرویدی‌ای'],
+      [client_build, 'همه', 'هیچ مشتری‌ای'],
+      [apk_build, 'اندروید', 'هیچ مشتریِ اندرویدی‌ای'],
     ] as const)
       if (wanted && newest && wanted.localeCompare(newest, 'en', { numeric: true }) > 0)
         return admDanger({
@@ -40,11 +47,12 @@ function sureOf({ min_app_build: least, min_buy_build: buying }: ServerSettings)
 const build = (id: string): string => normDigits($<HTMLInputElement>(`#${id}`)!.value).trim()
 
 export function adminVersionSheet(): Promise<unknown> {
+  let config: VersionConfig = {}
   return settingsSheet({
     title: 'نسخه و به‌روزرسانی',
     ok: 'نسخه ذخیره شد ✅',
     reopen: adminVersionSheet,
-    read: () => api<AppConfig & { min_buy_build?: string; min_app_build?: string }>('/config'),
+    read: async () => (config = await api<VersionConfig>('/config')),
     draw: ({ version, changelog = [], client_build, min_app_build, min_buy_build }) => html`
       <section class="card adm-form">
         ${admField('vsNo', 'شمارهٔ نسخهٔ تازه', version, {
@@ -67,7 +75,7 @@ export function adminVersionSheet(): Promise<unknown> {
       <section class="card adm-locked">
         <b>🔒 به‌روزرسانی همیشه اجباری است</b>
         <p>
-          تا نسخهٔ ${faNum(client_build || S.clientBuild || '—')} نصب نشود، اپ باز نمی‌شود — در همهٔ دستگاه‌ها، بدونِ دکمهٔ
+          تا نسخهٔ ${faNum(client_build || '—')} نصب نشود، اپ باز نمی‌شود — در همهٔ دستگاه‌ها، بدونِ دکمهٔ
           «بعداً» یا بستن.
         </p>
       </section>
@@ -101,7 +109,7 @@ export function adminVersionSheet(): Promise<unknown> {
       min_app_build: build('vsMin'),
       min_buy_build: build('vsBuy'),
     }),
-    ask: sureOf,
+    ask: changed => sureOf(changed, config),
     check: () => {
       if (build('vsBuy') && !/^\d+(\.\d+){1,3}$/.test(build('vsBuy'))) throw admErr('شمارهٔ نسخه مثلِ 1.9.110 است')
       if (build('vsMin') && !/^\d+\.\d+\.\d+$/.test(build('vsMin'))) throw admErr('شمارهٔ نسخه مثلِ 2.0.0 است')
