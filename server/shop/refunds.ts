@@ -28,7 +28,7 @@ api.get('/admin/services/find', c => {
   const service = find((c.req.query('q') ?? '').trim())
   const owner = service && accountOf(service.user_id)
   if (!service || !owner) return c.json({})
-  const { id, email, gb, days, price, status, expiry_at } = service
+  const { id, email, gb, days, price, status } = service
   const { username, display_name } = owner
   return c.json({
     service: {
@@ -38,7 +38,6 @@ api.get('/admin/services/find', c => {
       days,
       price,
       status,
-      expiry_at,
       user: { id: owner.id, username, display_name },
       closed: !!owner.closed,
       refundable: isRefundable(service),

@@ -277,7 +277,8 @@ test('the money for an order isn’t given back unasked beside what a colleague 
   now({ ...done, delivery: 'کدِ تازه' })
   refundSheet({ ...ORDER, ...done }, true)
   await save()
-  expect($('.ui-confirm')!.textContent).toMatch(/قبلاً: [^]*«کدِ سوخته»[^]*الان: [^]*«کدِ تازه»/)
+  expect($('.ui-confirm')!.textContent).toMatch(/الان: [^\n]*با متنِ تحویلِ تازه\n/)
+  expect($('.ui-confirm')!.textContent).not.toContain('کدِ')
   await tap('.ui-confirm [data-no]')
   expect(posted('/admin/service-orders/4/refund')).toEqual([])
 
@@ -288,7 +289,7 @@ test('the money for an order isn’t given back unasked beside what a colleague 
     data: { now: { ...ORDER, ...done, delivery: 'کدِ تازه‌تر' } },
   })
   await save()
-  expect($('.ui-confirm')!.textContent).toContain('کدِ تازه‌تر')
+  expect($('.ui-confirm')!.textContent).toContain('با متنِ تحویلِ تازه')
   await tap('.ui-confirm [data-no]')
 })
 

@@ -2,7 +2,7 @@
 import { faNum, fmtDate, fmtToman } from '../../core/format'
 import { attributes, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
-import { staffStatus } from '../../core/pure/card-editing'
+import { same, staffStatus } from '../../core/pure/card-editing'
 import { I } from '../../core/ui/icons'
 import type { OrderNote, OrderStatus, ServiceOrder } from '../../goods/types'
 import { admAgo, admCopyBtn, admName, admQueueCard, decideOn } from '../kit'
@@ -63,17 +63,17 @@ export const decideOrder = <Answer>(
     },
     send: ({ status, price, delivery = '' }) => send({ status, price, delivery }),
     again: (now, before) => {
-      const [old, fresh] = [inShort(before), inShort(now)]
+      const isRewritten = !same(now.delivery, before.delivery)
       // What can't be done any more the server refuses.
-      return old === fresh || !DEEDS[now.status]?.some(([one]) => one === deed)
+      return (!isRewritten && now.status === before.status && now.price === before.price) ||
+        !DEEDS[now.status]?.some(([one]) => one === deed)
         ? ''
-        : `این سفارش در این فاصله عوض شده:\n\nقبلاً: ${old}\nالان: ${fresh}\n\nباز هم انجام شود؟`
+        : `این سفارش در این فاصله عوض شده:\n\nقبلاً: ${inShort(before)}\nالان: ${inShort(now)}${isRewritten ? '، با متنِ تحویلِ تازه' : ''}\n\nباز هم انجام شود؟`
     },
   })
-const inShort = ({ status, price, delivery }: StaffOrder): string =>
-  [staffStatus(status).label, ...(price > 0 ? [fmtToman(price)] : []), ...(delivery ? [`«${delivery}»`] : [])].join(
-    '، ',
-  )
+/** Without what was delivered: passwords stand in it. */
+const inShort = ({ status, price }: StaffOrder): string =>
+  [staffStatus(status).label, ...(price > 0 ? [fmtToman(price)] : [])].join('، ')
 
 /** What the customer has filled in; an older order has one text without a label. */
 function answersOf({ fields, info }: StaffOrder): { label: string; value: string }[] {

@@ -75,8 +75,7 @@ export function adminVersionSheet(): Promise<unknown> {
       <section class="card adm-locked">
         <b>🔒 به‌روزرسانی همیشه اجباری است</b>
         <p>
-          تا نسخهٔ ${faNum(client_build || '—')} نصب نشود، اپ باز نمی‌شود — در همهٔ دستگاه‌ها، بدونِ دکمهٔ
-          «بعداً» یا بستن.
+          تا نسخهٔ ${faNum(client_build || '—')} نصب نشود، اپ باز نمی‌شود — در همهٔ دستگاه‌ها، بدونِ دکمهٔ «بعداً» یا بستن.
         </p>
       </section>
       <section class="card adm-form">

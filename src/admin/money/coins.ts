@@ -65,19 +65,20 @@ export async function sureOfRate(wanted: number, now: number): Promise<boolean> 
 /** True when the person knows what ends, what things cost or where money goes from now on. */
 async function sureOf(changed: ServerSettings, now: ServerSettings, rates: CoinSettings): Promise<boolean> {
   const { usd_rate_mode, usd_toman } = { ...now, ...changed }
-  const hasRate = usd_rate_mode === 'auto' || usd_toman !== '0'
-  const wanted = usd_rate_mode === 'auto' ? rates.usd_toman_auto : Number(usd_toman)
+  const isAuto = usd_rate_mode === 'auto'
+  const wanted = isAuto ? (rates.usd_toman_auto ?? 0) : Number(usd_toman)
+  const rate = rates.usd_toman ?? 0
   if (
-    !hasRate &&
-    (changed.usd_rate_mode ?? changed.usd_toman) &&
+    rate &&
+    !wanted &&
     !(await admDanger({
       title: 'نرخِ دلار خالی بماند؟',
-      body: 'تا نرخی ننویسی، با رمزارز نمی‌شود شارژ کرد و گزینه‌های دلاری در فروشگاه دیده نمی‌شوند.',
+      body: `${isAuto ? 'نرخِ بازار الان در دسترس نیست. تا پیدا شود' : 'تا نرخی ننویسی'}، با رمزارز نمی‌شود شارژ کرد و گزینه‌های دلاری در فروشگاه دیده نمی‌شوند.`,
       ok: 'خالی بماند',
     }))
   )
     return false
-  if (!(await sureOfRate(wanted ?? 0, rates.usd_toman ?? 0))) return false
+  if (!(await sureOfRate(wanted, rate))) return false
   const changing = COINS.map(([cur]) => cur).filter(cur => changed[cur] !== undefined)
   const coins = changing.join(' و ')
   if (!changing.length) return true

@@ -142,6 +142,13 @@ test('an emptied dollar rate is asked about where nothing takes its place', asyn
     if (question) expect([await reply(false), sent]).toEqual([expect.stringContaining(question), []])
   }
   expect(sent).toEqual([['/admin/settings', { usd_toman: '0' }]])
+
+  // The market's rate is wanted, and there is none.
+  server['/pay/info'] = { usd_rate_mode: 'manual', usd_toman_manual: 98_000, usd_toman: 98_000 }
+  await adminCryptoSheet()
+  await tap('#cuMode [data-k="auto"]')
+  await save()
+  expect([await reply(false), sent.length]).toEqual([expect.stringContaining('نرخِ بازار الان در دسترس نیست'), 1])
 })
 
 test('a dollar rate with a zero missing is asked about, also one that returns with the manual way', async () => {
@@ -180,8 +187,8 @@ const found: FoundService = {
   refundable: true,
   refunded: false,
   status: 'active',
-  expiry_at: 2,
 }
+const whole = { ...found, expiry_at: 2 }
 const button = (): HTMLButtonElement => $<HTMLButtonElement>('.adm-primary')!
 
 test('a refund reaches only the service that stands on screen', async () => {
@@ -191,6 +198,7 @@ test('a refund reaches only the service that stands on screen', async () => {
     new Promise(resolve => {
       late = resolve
     })
+  server['/admin/services/42/live'] = { service: whole }
   server['/admin/services/42/refund'] = { amount: 50_000 }
   adminRefundSheet()
   await type('#rfFind', '۴')
@@ -211,10 +219,13 @@ test('a refund reaches only the service that stands on screen', async () => {
   await tap('.adm-primary')
   expect(trouble()).toContain('حداکثر برابرِ مبلغِ خرید')
   await type('#rfSum', '50000')
+  server['/admin/services/42/live'] = { service: { ...whole, expiry_at: 62 } }
   await tap('.adm-primary')
   expect(await reply(true)).toContain('۵۰٬۰۰۰ تومان به کیف‌پول سارا برگردد؟')
+  // Paid for again meanwhile, at the same price.
+  expect(await reply(true)).toContain('باز هم پولش برگردد؟')
   expect([sent, said(), $('.adm-sheet')]).toEqual([
-    [['/admin/services/42/refund', { amount: 50_000, from: { price: 79_000, expiry_at: 2 } }]],
+    [['/admin/services/42/refund', { amount: 50_000, from: { price: 79_000, expiry_at: 62 } }]],
     expect.stringContaining('۵۰,۰۰۰ تومان') as string,
     null,
   ])

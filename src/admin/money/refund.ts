@@ -5,6 +5,7 @@ import { NOTHING, attributes, fill, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { beginOpening } from '../../core/opening'
 import { failedState } from '../../core/ui/states'
+import type { Service } from '../../store/records'
 import {
   admDanger,
   admErr,
@@ -16,12 +17,12 @@ import {
   admSave,
   admSheet,
   admUserLink,
-  decideOn,
   REACHES_NOBODY,
   normDigits,
+  readFirst,
   type AnyUser,
 } from '../kit'
-import { askAnew } from '../people/service-forms'
+import { giveBack, readService } from '../people/service-forms'
 
 export interface FoundService {
   id: number
@@ -37,8 +38,6 @@ export interface FoundService {
   refundable: boolean
   refunded: boolean
   status: string
-  /** In Unix seconds; none without an end. */
-  expiry_at: number | null
 }
 
 const PAUSE_MS = 350
@@ -109,6 +108,8 @@ export function adminRefundSheet(words = ''): void {
       const place = $('.adm-found', panel)!
       const button = $<HTMLButtonElement>('.adm-primary', panel)!
       let found: FoundService | undefined, timer: ReturnType<typeof setTimeout> | undefined
+      /** All of it, as it was when it was found. */
+      let seen: Promise<Service>
 
       const show = (content: Markup, bad = false): void => {
         fill(place, content)
@@ -130,6 +131,10 @@ export function adminRefundSheet(words = ''): void {
         }
         if (!service?.id) return show(say('سرویسی با این شناسه یا نام پیدا نشد'))
         found = service
+        seen = readService(service.id)
+        seen.catch(() => {
+          /* told when it is needed */
+        })
         button.disabled = !service.refundable
         show(card(service), !service.refundable)
       }
@@ -159,15 +164,7 @@ export function adminRefundSheet(words = ''): void {
             })
             if (!sure) return false
             try {
-              return await decideOn(service, {
-                look: async () => (await find(String(service.id))).service ?? service,
-                send: ({ price, expiry_at }) =>
-                  api<{ amount: number }>(`/admin/services/${service.id}/refund`, {
-                    method: 'POST',
-                    body: { ...(amount && { amount }), from: { price, expiry_at } },
-                  }),
-                again: (now, before) => askAnew(now, before, 'باز هم پولش برگردد؟'),
-              })
+              return await giveBack(await readFirst(() => seen), amount)
             } catch (failure) {
               // Whether it went through, or what has changed, shows in the service itself.
               setTimeout(() => lookAnew(0))

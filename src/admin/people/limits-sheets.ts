@@ -3,6 +3,7 @@ import { $, $$ } from '../../core/dom'
 import { faNum, fmtFullDate } from '../../core/format'
 import { attributes, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
+import { same } from '../../core/pure/card-editing'
 import { admErr, admName, admNum, admNumVal, admSave, admSeg, admSegVal, admSheet, decideOn } from '../kit'
 import { periodFacts } from './facts'
 import { readPerson } from './known-people'
@@ -46,16 +47,16 @@ export const decideOnLimits = <Answer>(
     look: async () => (await readPerson(user.id)).limits ?? limits,
     send,
     again: (now, before) => {
-      const [old, fresh] = [inShort(before), inShort(now)]
-      if (old === fresh) return ''
+      if (same(valuesOf(now), valuesOf(before))) return ''
       const since = now.history.slice(0, now.history.length - before.history.length)
       return [
         'این حساب در این فاصله عوض شده:\n',
         ...since.map(one => periodFacts(one).join(' · ')),
-        `الان: ${fresh}\n\n${question}`,
+        `الان: ${inShort(now)}\n\n${question}`,
       ].join('\n')
     },
   })
+const valuesOf = ({ pro, media }: UserLimits): unknown[] => [pro.active && pro.until, media.override]
 const inShort = ({ pro, media: { override } }: UserLimits): string =>
   [
     pro.active ? `پرو تا ${fmtFullDate(pro.until!)}` : 'بدونِ پرو',

@@ -233,14 +233,17 @@ test('a renewal whose answer never came leads back to the service, and the next 
   expect(said()).toContain('قبلاً ثبت شده بود')
 })
 
-test('a service that its owner has just renewed isn’t deleted unasked, and its new figures are shown', async () => {
+test('a service that its owner renews on the day it was bought isn’t deleted unasked, and its new figures are shown', async () => {
   server['/admin/services/3/live'] = { service: SERVICE, live: null }
   await adminServiceSheet(3)
-  server['/admin/services/3/live'] = { service: { ...SERVICE, gb: 50 }, live: null }
+  server['/admin/services/3/live'] = {
+    service: { ...SERVICE, days: 60, expiry_at: SERVICE.expiry_at! + 60 },
+    live: null,
+  }
   await tap('[data-deed="delete"]')
   await reply(true)
-  expect(await reply(false)).toContain('الان: ۵۰ گیگ')
-  expect([sent, $('.adm-svc-h')!.textContent]).toEqual([[], expect.stringContaining('۵۰ گیگ')])
+  expect(await reply(false)).toContain('این سرویس در این فاصله عوض شده')
+  expect([sent, $('.adm-svc-h')!.textContent]).toEqual([[], expect.stringContaining('۶۰ روز')])
 })
 
 test('exact figures: only the switch means "no limit", and the server hears what they replace', async () => {
