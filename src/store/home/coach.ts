@@ -5,7 +5,8 @@ import { flowOn } from '../../core/frame/startup-cards'
 import { element, html } from '../../core/markup'
 import { S } from '../../core/state'
 import { screenBusy } from '../../core/ui/screen-busy'
-import { situation } from './switch-state'
+import { situation, tunnel } from './switch-state'
+import { rowOf } from './switch-table'
 
 const RETRY_MS = 120
 const TRIES = 30
@@ -35,9 +36,8 @@ export function homeCoach(
 function place(done: () => void, tries: number): void {
   const target = $('.power .globe') ?? $('.power')
   const box = target?.getBoundingClientRect()
-  const { name, state } = situation()
   // Over a running tunnel the tap would end it, and before the new service is known it leads to the store.
-  const connects = name === 'ready' && state === 'idle'
+  const connects = ['connect', 'change', 'copy'].includes(rowOf(situation(), tunnel()).tap)
   if (S.tab === 'home' && box?.width && connects && !screenBusy()) return point(target!, box, done)
   if (tries > 1) setTimeout(() => place(done, tries - 1), RETRY_MS)
   else done()

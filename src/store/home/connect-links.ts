@@ -1,7 +1,7 @@
 // The links with which a service is connected, from the server or, when it is out of reach, from this device.
 import { app } from '../../core/app'
 import { Explained, wordsOf } from '../../core/failures'
-import { works } from './situation'
+import { works } from './connects-with'
 import {
   isGone,
   linksCopy,

@@ -11,7 +11,7 @@ const service = (id: number, fields: Partial<Service> = {}): Service => ({
   gb_left: 5,
   price: 0,
   expiry_at: null,
-  created_at: 0,
+  created_at: id,
   ...fields,
 })
 const ended = { status: 'expired' } as const
@@ -23,6 +23,8 @@ const trial = { is_test: true }
 const national = { service_type: 'national' } as const
 
 const runsOn = (id: number, isOwn = true): Partial<Known> => ({ tunnel: 'connected', runs: { id, isOwn } })
+/** When all of them had been bought, or up to `paid`. */
+const picked = (id: number, paid = 9): Partial<Known> => ({ choice: { id, paid } })
 const reseller = { reseller: true }
 
 /** The name, the service that the switch acts on, and another one that works. */
@@ -52,21 +54,21 @@ test.each<[string, Service[] | null, Partial<Known>, Seen]>([
   ['an old list without volumes', [service(1, { gb_left: undefined })], {}, ['ready', 1]],
 
   ['two that work: the newest', [service(3), service(2)], {}, ['ready', 3, 2]],
-  ['two that work: the picked one', [service(3), service(2)], { picked: 2 }, ['ready', 2, 3]],
+  ['two that work: the picked one', [service(3), service(2)], picked(2), ['ready', 2, 3]],
   ['the newest is used up', [service(3, usedUp), service(2)], {}, ['ready', 2]],
-  ['the picked one is used up, an older one works', [service(3, usedUp), service(2)], { picked: 3 }, ['ready', 2]],
-  ['the picked one has ended', [service(3), service(2, ended)], { picked: 2 }, ['ready', 3]],
+  ['the picked one is used up, an older one works', [service(3, usedUp), service(2)], picked(3), ['ready', 2]],
+  ['the picked one has ended', [service(3), service(2, ended)], picked(2), ['ready', 3]],
   ['one surely works, one may have renewed itself', [service(3, renewsItself), service(2)], {}, ['ready', 2, 3]],
-  ['the same, and that one was picked', [service(3, renewsItself), service(2)], { picked: 3 }, ['ready', 3, 2]],
+  ['the same, and that one was picked', [service(3, renewsItself), service(2)], picked(3), ['ready', 3, 2]],
   ['one has ended, one may have renewed itself', [service(3, ended), service(2, renewsItself)], {}, ['ready', 2]],
   ['one has ended, one is only switched off', [service(3, ended), service(2, paused)], {}, ['paused', 2]],
-  ['all have ended: the picked one', [service(3, ended), service(2, usedUp)], { picked: 2 }, ['over', 2]],
+  ['all have ended: the picked one', [service(3, ended), service(2, usedUp)], picked(2), ['over', 2]],
 
   ['a domestic one stands in for no other', [service(3, usedUp), service(1, national)], {}, ['over', 3]],
-  ['not for the picked one either', [service(3, national), service(2, usedUp)], { picked: 2 }, ['over', 2]],
+  ['not for the picked one either', [service(3, national), service(2, usedUp)], picked(2), ['over', 2]],
   ['nor under its tunnel', [service(3, usedUp), service(1, national)], runsOn(3), ['over', 3]],
-  ['unless it was picked', [service(3, usedUp), service(1, national)], { picked: 1 }, ['ready', 1]],
-  ['or bought since', [service(3, national), service(2, ended)], { picked: 2 }, ['ready', 3]],
+  ['unless it was picked', [service(3, usedUp), service(1, national)], picked(1), ['ready', 1]],
+  ['or bought since', [service(3, national), service(2, ended)], picked(2, 2), ['ready', 3]],
   ['or there was only a free test', [service(3, { ...trial, ...usedUp }), service(1, national)], {}, ['ready', 1]],
   ['a reseller’s other one is domestic', [service(2), service(1, national)], reseller, ['unpicked']],
 
@@ -80,8 +82,13 @@ test.each<[string, Service[] | null, Partial<Known>, Seen]>([
 
   ['a reseller with one service', [service(1)], reseller, ['ready', 1]],
   ['a reseller with customers’ services', [service(2), service(1)], reseller, ['unpicked']],
-  ['a reseller who has picked the own one', [service(2), service(1)], { ...reseller, picked: 1 }, ['ready', 1]],
-  ['a reseller whose own one is used up', [service(2), service(1, usedUp)], { ...reseller, picked: 1 }, ['unpicked']],
+  ['a reseller who has picked the own one', [service(2), service(1)], { ...reseller, ...picked(1) }, ['ready', 1]],
+  [
+    'a reseller whose own one is used up',
+    [service(2), service(1, usedUp)],
+    { ...reseller, ...picked(1) },
+    ['unpicked'],
+  ],
   ['the same while connected', [service(2), service(1, usedUp)], { ...reseller, ...runsOn(1) }, ['replaced', 1]],
 ])('%s', (_, services, known, seen) => {
   const { name, service, next } = situationOf({
@@ -90,7 +97,6 @@ test.each<[string, Service[] | null, Partial<Known>, Seen]>([
     services,
     unread: false,
     preparing: false,
-    picked: 0,
     tunnel: 'idle',
     ...known,
   })

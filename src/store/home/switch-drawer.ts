@@ -8,7 +8,7 @@ import { I, SET_IC } from '../../core/ui/icons'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { gbText } from './gauges'
 import { daysLeft, quotaOf, serviceName, type Service } from '../records'
-import { isPaused, works } from './situation'
+import { isPaused, works } from './connects-with'
 import { held, liveFigures, situation } from './switch-state'
 
 export function servicesSheet(select: (id: number) => void): void {

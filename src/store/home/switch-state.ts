@@ -4,6 +4,7 @@ import { deviceMemory } from '../../core/device'
 import { isOpen, known, placeOfAccount } from '../../core/net/purchases'
 import { S } from '../../core/state'
 import { renewalSeed, renewsKey, type Service, type ServiceLive } from '../records'
+import { choiceOf, choose, reach, type Choice } from './connects-with'
 import { situationOf, type Situation } from './situation'
 
 export type Tunnel = ReturnType<NonNullable<App['VPN']>['read']>
@@ -29,7 +30,7 @@ const blank = {
 /** Outlives the screen: the home opens with what was last known. */
 export const held = { ...blank, owner: 0 }
 
-/** The service that was picked by hand. */
+/** The service that was picked by hand, as "service/last payment". */
 const CHOICE = 'vesk_svc'
 /** Where the device keeps whose tunnel runs, as "service/account": a page that was ended meanwhile finds it running, but not whose it is. */
 const RUNS = 'vesk_svc_runs'
@@ -61,14 +62,26 @@ export function situation(): Situation {
     services: held.services,
     unread: held.unread,
     preparing: !!held.fetching,
-    picked: Number(deviceMemory.get(CHOICE)),
+    choice: choice(),
     tunnel: app.vpnLook(tunnel()?.phase ?? ''),
     runs: runs && { id: runs.id, isOwn: runs.owner === me },
   })
 }
 
+function choice(): Choice | undefined {
+  const [id, paid = Infinity] = (deviceMemory.get(CHOICE) ?? '').split('/').map(Number)
+  return id ? { id, paid } : undefined
+}
 export function pick(serviceId: number): void {
-  deviceMemory.set(CHOICE, String(serviceId))
+  const { id, paid } = choiceOf(held.services ?? [], serviceId)
+  deviceMemory.set(CHOICE, `${id}/${paid}`)
+}
+
+/** It was renewed here. Lists don't tell of what was added to one that still ran, so it is picked where the home would connect with less. Resellers renew for others. */
+export function pickRenewed(id: number): void {
+  const services = held.services ?? []
+  const isMore = reach(services.find(one => one.id === id)) > reach(choose(services, choice()).chosen)
+  if (isMore && S.me!.role !== 'reseller') pick(id)
 }
 
 /** A new list; what some servers' lists leave out is as this device last heard it. */
@@ -82,6 +95,9 @@ export function takeServices(services: readonly Service[]): void {
       ...(one.gb_left === undefined && { used_up: before.find(({ id }) => id === one.id)?.used_up }),
       ...one,
     }))
+  const { id = 0, paid } = choice() ?? {}
+  // An older build picked it.
+  if (paid === Infinity) pick(id)
 }
 
 /** The line died over its renewal, which may have been paid. */

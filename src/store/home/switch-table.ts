@@ -7,7 +7,8 @@ import { I, icon } from '../../core/ui/icons'
 import { wordsLine } from '../../core/ui/words-line'
 import { whyOver } from './connect-links'
 import { buyCard, quotaHtml, quotaSkeleton, renew, replacedCard, stepCard, toStore } from './quota-card'
-import { mayBeOver, type Situation } from './situation'
+import { mayBeOver } from './connects-with'
+import type { Situation } from './situation'
 import { hasEngine, held, liveFigures, type Tunnel } from './switch-state'
 
 interface Words {
@@ -17,7 +18,7 @@ interface Words {
 }
 
 /** What a tap on the globe may do; `switch.ts` does it. */
-export type Deed = 'signIn' | 'connect' | 'copy' | 'end' | 'store' | 'configs' | 'ask' | 'early' | 'nothing'
+export type Deed = 'signIn' | 'connect' | 'change' | 'copy' | 'end' | 'store' | 'configs' | 'ask' | 'early' | 'nothing'
 
 interface Row extends Words {
   tap: Deed
@@ -131,7 +132,12 @@ const ROWS: Record<Situation['name'], (at: Situation, now: Tunnel | undefined) =
       : buyCard('این سرویس تمام شده', 'تمدیدش کن یا سرویسِ دیگری بگیر.', renew('main', 'تمدید سرویس')),
   }),
   outgrown: (at, now) => ({ ...onward(now), card: replacedCard(at.next) }),
-  replaced: ({ service, next }) => ({ ...OVER, second: whyOver(service), card: replacedCard(next) }),
+  replaced: ({ service, next }) => ({
+    ...OVER,
+    ...(next && { status: 'وصل شو' }),
+    second: whyOver(service),
+    card: replacedCard(next, next && 'روی کره بزنی، با این وصل می‌شوی.'),
+  }),
   gone: () => ({
     ...OVER,
     second: whyOver(undefined),
@@ -152,6 +158,9 @@ export function rowOf(at: Situation, now: Tunnel | undefined): Row & { tone: str
     return { ...row, tone: at.state === 'idle' ? tone : '' }
   }
   const end = { tap: 'end', does: at.state === 'connected' ? 'قطعِ اتصال' : 'لغوِ اتصال' } as const
+  // One tap leaves a tunnel that leads nowhere for one that works.
+  if (at.name === 'replaced' && at.next)
+    return { ...row, tap: 'change', does: CONNECT, third: 'آماده — برای اتصال بزن', tone: '' }
   // Whatever the engine still hopes: the service under its tunnel is over, and only a tap ends the tunnel.
   if (at.isOver) return { ...row, ...end, third: 'برای قطع بزن', tone: 'bad' }
   return { ...row, ...end, ...(at.state === 'connected' ? connected : connecting)(now, at), tone }

@@ -153,6 +153,7 @@ async function settled(): Promise<void> {
       setTimeout(resolve)
     })
 }
+const picked = (): number => parseInt(localStorage.getItem('vesk_svc')!)
 const pill = (): string => ($('.service-pill')!.hidden ? '' : $('.service-pill')!.textContent)
 
 test.each<[string, Service[], ServiceLive | null, string]>([
@@ -268,7 +269,11 @@ test.each([
     expect([$('.power-second')!.textContent, $('[data-do="store"], [data-do="renew"]')]).toEqual([words, null])
     $('.globe')!.click()
     await settled()
-    expect([HOME.state, pill()]).toEqual(['idle', expect.stringContaining('no2')])
+    expect([phone.disconnect.mock.calls.length, phone.connect.mock.lastCall![1], pill()]).toEqual([
+      1,
+      'no2',
+      expect.stringContaining('no2'),
+    ])
   },
 )
 
@@ -401,7 +406,7 @@ test('the remembered service is acted on while it works; a dead one stays rememb
   await home([service(1), service(2)])
   expect(pill()).toContain('no2')
   await home([service(1), service(2, { status: 'expired' })])
-  expect([pill().slice(0, 3), localStorage.getItem('vesk_svc')]).toEqual(['no1', '2'])
+  expect([pill().slice(0, 3), picked()]).toEqual(['no1', 2])
 })
 
 test('offline: services and links from the device, no figure of old', async () => {
@@ -675,7 +680,7 @@ test('another service is picked: the tunnel stops first, and late figures of the
   await settled()
   answerLate({ service: service(1), live: live({ used: 9 * GB }) })
   await settled()
-  expect([pill(), localStorage.getItem('vesk_svc')]).toEqual(['no2۶٫۰ گیگ', '2'])
+  expect([pill(), picked()]).toEqual(['no2۶٫۰ گیگ', 2])
 })
 
 test('picking the service that is already chosen leaves its tunnel up, and is remembered', async () => {
@@ -683,7 +688,7 @@ test('picking the service that is already chosen leaves its tunnel up, and is re
   await home([service(1), service(2)])
   await HOME.openSheet()
   $('[data-pick="1"]')!.click()
-  expect([phone.disconnect.mock.calls.length, $('.sheet'), localStorage.getItem('vesk_svc')]).toEqual([0, null, '1'])
+  expect([phone.disconnect.mock.calls.length, $('.sheet'), picked()]).toEqual([0, null, 1])
 })
 
 test('a tap on the only service is no choice: what is bought later comes before it', async () => {

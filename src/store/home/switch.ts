@@ -87,6 +87,11 @@ const DOES: Record<Deed | 'tap' | 'services' | 'retry' | 'renew', (button: HTMLB
   signIn: () => app.authSheet('account', () => void shop.task('connectNewcomer')(refresh, repaint)),
   early: () => void tapEarly(),
   connect: () => void connect(situation().service!),
+  change: button => {
+    const { next } = situation()
+    DOES.end(button)
+    void connect(next!)
+  },
   copy: () => void copyConfig(situation().service!.id),
   end: () => {
     endTunnel()

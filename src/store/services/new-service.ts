@@ -1,6 +1,6 @@
 import { snapGet } from '../../core/net/copies'
 import { ck, offDel } from '../../core/net/offline'
-import { works } from '../home/situation'
+import { works } from '../home/connects-with'
 import { held } from '../home/switch-state'
 import type { ServiceList } from '../records'
 

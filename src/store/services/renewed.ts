@@ -1,7 +1,6 @@
 import { serverNow } from '../../core/clock'
 import { snapChange } from '../../core/net/copies'
-import { S } from '../../core/state'
-import { held, pick, situation } from '../home/switch-state'
+import { held, pickRenewed } from '../home/switch-state'
 import type { Service, ServiceList } from '../records'
 import type { RenewalChoice } from './pending-renewal'
 
@@ -26,6 +25,7 @@ function renewed(service: Service, { mode, gb = 0, days = 0 }: RenewalChoice): S
     gb: adds ? service.gb + gb : gb,
     gb_left: adds ? (service.gb_left ?? 0) + gb : gb,
     used_up: false,
+    days: adds ? (service.days ?? 0) + days : days,
     expiry_at: end ? end + days * DAY : null,
   }
 }
@@ -34,7 +34,6 @@ function renewed(service: Service, { mode, gb = 0, days = 0 }: RenewalChoice): S
 export async function noteRenewal(id: number, what: RenewalChoice): Promise<void> {
   const change = (services: Service[]): Service[] => services.map(one => (one.id === id ? renewed(one, what) : one))
   held.services &&= change(held.services)
-  // Whoever pays for the free internet again isn't connected with a domestic service that they bought in between.
-  if (S.me!.role !== 'reseller' && situation().service?.service_type === 'national') pick(id)
+  pickRenewed(id)
   await snapChange<ServiceList>('/services', list => ({ ...list, services: change(list.services) }))
 }
