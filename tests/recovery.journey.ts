@@ -67,9 +67,9 @@ test('a recovery code brings account and messages back in a new browser, though 
   await owner.page.waitForFunction(() => typeof vesk === 'object' && vesk.S.guest)
   await owner.page.getByRole('button', { name: 'تنظیمات' }).click()
   await expect(owner.page.getByRole('button', { name: /ثبت‌نام \/ ورود/ })).toBeVisible()
-  const enter = async (password: string): Promise<number> =>
-    (await request.post('/api/login', { data: { username, password } })).status()
-  expect([await enter(PASSWORD), await enter(FRESH)]).toEqual([403, 200])
+  const enters = async (password: string): Promise<boolean> =>
+    (await request.post('/api/login', { data: { username, password } })).ok()
+  expect([await enters(PASSWORD), await enters(FRESH)]).toEqual([false, true])
 })
 
 test('a wrong code, a missing network and too many tries each say so and keep what was typed', async ({

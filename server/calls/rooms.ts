@@ -5,7 +5,7 @@ import { cardOf } from '../accounts/privacy'
 import { privateChat } from '../chats/chats'
 import { later, now } from '../ground/clock'
 import { push } from '../ground/push'
-import { onLeave, tell, tellPage, type Link } from '../ground/realtime'
+import { onLeave, tell, tellPage, type Event, type Link } from '../ground/realtime'
 import { onLoad, table } from '../ground/state'
 
 /** Most people in one call. */
@@ -83,7 +83,7 @@ export function callUser(viewer: number, id: number): CallUser {
 }
 
 /** To all who are in the call, each on the page that is in it. */
-export function tellMembers(room: Room, event: string, payload: (viewer: number) => object, except?: number): void {
+export function tellMembers(room: Room, event: Event, payload: (viewer: number) => object, except?: number): void {
   for (const id of inRoom(room))
     if (id !== except) tellPage(room.members[id]!.link, event, { room: room.id, ...payload(id) })
 }

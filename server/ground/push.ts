@@ -6,7 +6,7 @@ import { api, control, done, Refusal } from './api'
 import { bodyOf, fields, matching, maybe, oneOf, text, whole, type Check } from './checks'
 import { seconds } from './clock'
 import { here } from './here'
-import { isPlain } from './plain'
+import { isPlain, pushPlainly } from './plain'
 import { inFront, pages } from './realtime'
 import { onSessionEnd } from '../accounts/sessions'
 import { saveSoon, table, whenSaved } from './state'
@@ -133,7 +133,8 @@ export function push(userId: number, payload: PushPayload, always = false): bool
   return true
 }
 
-function send(userId: number, payload: PushPayload, devices: Devices): void {
+function send(userId: number, words: PushPayload, devices: Devices): void {
+  const payload = pushPlainly(words)
   whenSaved(() => {
     if (here.trial) outbox.push({ user_id: userId, payload, devices: count(devices) })
     else for (const [name, { web }] of devices) if (web) void deliver(name, web, payload)

@@ -9,7 +9,7 @@ import { on, tell } from './realtime'
 import { ask, connect, newcomer, origin, trialServer, type Newcomer } from './trial'
 
 const heard: string[] = []
-on('say', { words: text(10, 1) }, (_, { words }) => {
+on('say' as 'typing', { words: text(10, 1) }, (_, { words }) => {
   if (words === 'no') throw new Refusal('نمی‌شود', 400, { code: 'no' })
   heard.push(words)
   return { words }
@@ -104,9 +104,9 @@ test('a mishap loses the acknowledgement of work that was done, or what somebody
   expect(heard).toEqual(['first', 'second'])
 
   const told: number[] = []
-  page.on('news', (news: number) => told.push(news))
-  await ask('POST /_control/mishaps', { body: { path: 'news', kind: 'lose', to: person.user.id, times: 1 } })
-  for (const news of [1, 2]) tell(person.user.id, 'news', news)
+  page.on('story:answer', ({ story_id }: { story_id: number }) => told.push(story_id))
+  await ask('POST /_control/mishaps', { body: { path: 'story:answer', kind: 'lose', to: person.user.id, times: 1 } })
+  for (const story_id of [1, 2]) tell(person.user.id, 'story:answer', { story_id })
   await expect.poll(() => told).toEqual([2])
 })
 

@@ -60,7 +60,7 @@ countsFor(
 const KEPT = 500
 
 /** Who did it knows already. One deed for thousands of people comes here as often, so only those who are there are looked through. */
-function tellStaff(event: string, payload: object, but?: number): void {
+function tellStaff(event: 'admin:alert' | 'admin:deed', payload: object, but?: number): void {
   const there = onlineNow().filter(id => id !== but && accountOf(id)?.role === 'admin')
   tell(there, event, payload)
 }
