@@ -5,7 +5,7 @@ import type { App } from '../src/core/app'
 import type { S } from '../src/core/state'
 import { CHROMIUM } from '../tests/helpers/chromium'
 import { narrowLine, type NarrowLine } from '../tests/helpers/narrow-line'
-import { buyPlan, chatOf, reader, ready } from '../tests/helpers/people'
+import { buyPlan, chatOf, reader, ready, register } from '../tests/helpers/people'
 import { OwnServer } from '../tests/helpers/server'
 import { installApp } from '../tests/helpers/worker'
 
@@ -104,15 +104,7 @@ export const openingCost = (out: string): Promise<number> =>
     const page = await context.newPage()
     await page.addInitScript(() => localStorage.setItem('contacts_synced', '1'))
     await installApp(page)
-    await page.getByRole('button', { name: 'تنظیمات' }).click()
-    await page.getByRole('button', { name: /ثبت‌نام \/ ورود/ }).click()
-    await page.getByLabel('نام نمایشی').fill('مشتری')
-    await page.getByLabel('نام کاربری').fill('customer_1')
-    await page.locator('#a3_pass').fill('a long password 7')
-    await page.locator('#a3_phone').fill('9125550000')
-    await page.locator('#a3_terms').check()
-    await page.getByRole('button', { name: 'ساختِ حساب' }).click()
-    await ready(page)
+    await register(page, 'customer_1')
     await page.waitForTimeout(ALL_MS)
     await buyPlan(page)
     const id = await page.evaluate(() => vesk.S.me!.id)

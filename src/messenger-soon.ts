@@ -56,7 +56,6 @@ offer({
     'loadSecretChats',
     'e2eeSetup',
     'forgetAccount',
-    'contactsKnown',
     'removeCopies',
     'refreshContacts',
     'refreshChats',

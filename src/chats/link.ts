@@ -1,7 +1,7 @@
 // The one connection to the server's event channel, and what each connection sets going.
 import { io } from 'socket.io-client'
 import type { RealtimeLink } from './types'
-import { contactsKnown } from './contact-list'
+import { refreshContacts } from './contact-list'
 import { linkBack, linkBegun, linkLost } from './link-bar'
 import { giveUpLink, heardSince, linkAnswers, timeToSend, unwatchLink, watchAttempt, watchLink } from './link-watch'
 import { serverEvents } from './events'
@@ -147,7 +147,7 @@ function connected(link: RealtimeLink): void {
   // What somebody is reading comes first.
   void app.reloadActiveChat()
   void refreshChats()
-  void contactsKnown()
+  void refreshContacts()
   void askWhoIsOnline(link)
 }
 
@@ -192,6 +192,7 @@ function followPage(): void {
     const { connected, id } = S.socket
     if (connected && (await linkAnswers(S.socket))) {
       app.readOnReturn()
+      void app.lookAround()
       return void freshenChats()
     }
     void app.reloadActiveChat()

@@ -182,6 +182,16 @@ test('what follows a deletion only later stands in the row after a restart too',
   await vi.waitFor(async () => expect((await snapGet<Chat[]>('/chats'))!.v[0]!.last_message).toEqual(last))
 })
 
+test('of a chat that was never opened here only the server knows how many still wait once some were deleted', async () => {
+  const chat = { id: 105, last_read_message_id: 1, last_message: { id: 9, type: 'text', text: 'سلام' } }
+  answers = [list({ ...chat, unread: 4 }), list({ ...chat, unread: 2 })]
+  play(app, { refreshChats, endOf: async () => ({}) })
+  await refreshChats()
+  for (const id of [6, 7]) dropFromRow(105, [id])
+  await vi.waitFor(() => expect(S.chats[0]!.unread).toBe(2))
+  expect(asked).toBe(2)
+})
+
 test('a chat begun while an older list is still coming stays, with what is being written there', async () => {
   const sent = vi.fn(async () => true)
   play(app, {

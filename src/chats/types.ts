@@ -34,8 +34,6 @@ export interface Chat {
   /** Search results and invites only. */
   joined?: Flag
   banned?: Flag
-  /** Local: a group's members, filled when it is opened. */
-  _memberIds?: Set<number>
 }
 
 /** The one connection to the server's event channel. While it is down, what is emitted waits for it; a guest has none. */

@@ -11,7 +11,6 @@ import { downscaleImage } from './attach/image-work'
 import { confirmMedia, confirmMediaBatch } from './attach/late-sheets'
 import { pickFile } from './attach/pick-file'
 import { mediaRefused } from './media-gates'
-import { chatMembersAll } from './members'
 import type { Picker } from './picker'
 import { isGifMsg } from './picks/gif-message'
 import { picks } from './picks/late-room'
@@ -44,7 +43,6 @@ const composer = {
   keepDraft,
   dropRewritten,
   addToDraft,
-  chatMembersAll,
   typingLabel,
   // files (`sendFile` only for journeys and the storm)
   confirmMedia,

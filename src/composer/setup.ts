@@ -61,9 +61,9 @@ function wireField(composer: Composer): void {
     if (S.editMsg) keepRewritten(S.editMsg, field.value)
     else keepDraft(draftKey, field.value)
     throttledTyping()
-    void mentionAuto(chat, field)
+    mentionAuto(chat, field)
   }
-  field.onclick = () => void mentionAuto(chat, field)
+  field.onclick = () => mentionAuto(chat, field)
   field.onblur = () =>
     setTimeout(() => {
       if (document.activeElement !== field) mentionClose()

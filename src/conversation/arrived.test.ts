@@ -8,6 +8,7 @@ import { openAll, showChat, showMessage, showOlder, tryAgainToOpen } from './his
 import { markRead } from './read-receipts'
 import { differences } from './history/compare.fixture'
 import { forgetChatHistory, purgeMessages } from './purge'
+import { followViews } from './rows/channel-views'
 import { openTestChat, said } from './rows/rows.fixture'
 import { appendMsg } from './thread'
 import type { Message } from './types'
@@ -126,6 +127,34 @@ test.each([0, 1, 3])(
     expect(emitted.pop()).toBe(9)
   },
 )
+
+test('whoever has taken another name has it above their older messages too', async () => {
+  S.activeChat!.type = 'group'
+  server = [2, 3].map(id => inChat(theirs(id, { sender_name: 'رضا', created_at: id * 1000 })))
+  await ask(chatId())
+  await showChat(chatId())
+  await arrived(inChat(theirs(4, { sender_name: 'رضا ۲' })))
+  expect($$('.sender').map(name => name.textContent)).toEqual(['رضا ۲', 'رضا ۲', 'رضا ۲'])
+})
+
+test('as long as somebody looks at a channel its views are asked for, and a new post gets its own', async () => {
+  S.activeChat!.type = 'channel'
+  server = [2, 3].map(id => inChat(theirs(id, { views: 1 })))
+  await ask(chatId())
+  await showChat(chatId())
+  await arrived(inChat(theirs(4)))
+  let count = 5
+  vi.stubGlobal('fetch', async () => Response.json({ views: { 3: ++count, 4: 1 } }))
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  followViews(chatId())
+  const views = (): string =>
+    $$('.stamp .views-count')
+      .map(one => one.textContent)
+      .join(' ')
+  await vi.advanceTimersByTimeAsync(30_000)
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(views()).toBe('۱ ۶ ۱'))
+})
 
 test('the first message in an open chat that was empty is read as it comes', async () => {
   fill(

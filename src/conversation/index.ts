@@ -13,8 +13,9 @@ import { blockFlow, clearHistoryFlow, muteChoices, setChatMute } from './chat-fl
 import { leaveChat } from './leave-chat'
 import { deleteMessages, hideDeleted } from './deletions'
 import { drawChatHead, updateChatStatus } from './header'
+import { lookAround, membersOf } from './look-around'
 import { reloadActiveChat } from './newest'
-import { closeChat, lookAtMembers, openChat } from './open-chat'
+import { closeChat, openChat } from './open-chat'
 import { jumpToMsg } from './paging'
 import { removeMsgNode, rerenderMsg } from './patch'
 import { loadPins } from './pins'
@@ -35,7 +36,8 @@ const menus = late(() => import('./menus'))
 const conversation = {
   openChat,
   closeChat,
-  lookAtMembers,
+  lookAround,
+  membersOf,
   drawChatHead,
   drawBelow,
   updateChatStatus,

@@ -1,5 +1,6 @@
 // Keeps the thread's end up to date.
 import { catchUp } from './history/catch-up'
+import { lookAround } from './look-around'
 import { loadPins } from './pins'
 import { isAtBottom } from './place'
 import { markRead } from './read-receipts'
@@ -9,5 +10,6 @@ import { S } from '../core/state'
 export async function reloadActiveChat(): Promise<void> {
   if (!S.activeChat) return
   void loadPins(S.activeChat)
+  void lookAround()
   if ((await catchUp({ anew: true })) && isAtBottom()) markRead()
 }

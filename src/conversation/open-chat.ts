@@ -1,16 +1,16 @@
 // The only way into a conversation, and the only way out.
-import { belowMarkup, isHeldBack, wireBelow } from './below-thread'
-import { showComposerBlocked } from './composer-row'
+import { belowMarkup, wireBelow } from './below-thread'
 import { ask } from './history/device'
 import { catchUp } from './history/catch-up'
 import { gapBeforeUnread, gapsShown, isPlaceKnown } from './history/shown'
 import { leaveChatView, showChat } from './history/view'
 import { headMarkup, titleOf, updateChatStatus, wireHead } from './header'
 import { syncJumpButton } from './jump-button'
+import { lookAround } from './look-around'
 import { fetchMessage, jumpToMsg } from './paging'
 import { holdPlace, isAtBottom, keepPlace, readerMoves, rowsBox, scrollToBottom, stayAt, threadBox } from './place'
 import { markRead } from './read-receipts'
-import { channelViewsTick } from './rows/channel-views'
+import { followViews } from './rows/channel-views'
 import { gotoMsg, showInMiddle } from './rows/scroll-to'
 import { wireGestures } from './rows/gestures'
 import { setupMessagesScroll, stopFollowingSizes } from './scrolling'
@@ -26,19 +26,16 @@ import { tellFailure } from '../core/failures'
 import { enterChatArea } from '../core/frame/dock'
 import { outside } from '../core/i18n/lang'
 import { html, nodes, type Markup } from '../core/markup'
-import { api } from '../core/net/api'
 import { isOffline } from '../core/net/status'
 import { once } from '../core/once'
 import { beginOpening, endOpening, type Opening } from '../core/opening'
-import { S, type User } from '../core/state'
+import { S } from '../core/state'
 import { focused } from '../core/ui/focus'
 import { hear } from '../core/ui/hear'
 import { offlineEmpty } from '../core/ui/states'
 import { toast } from '../core/ui/toast'
 
 const OPENING = 'chat'
-/** In larger groups nobody counts who is online. */
-const COUNTED_MEMBERS = 300
 const TWO_PANES = '(min-width: 900px)'
 const SLIDES_AWAY_MS = 600
 /** So long a gap keeps room for what is missing there. */
@@ -88,7 +85,7 @@ export async function openChat(id: number, messageId?: number): Promise<void> {
   // On a phone the row goes out of sight, and whoever listens hears whose chat it is. A person's row was out of use until they had a chat.
   else if (!matchMedia(TWO_PANES).matches || !focused() || focused()!.matches(':disabled'))
     $('#chatView')!.focus({ preventScroll: true })
-  void lookAround(chat, opening)
+  void lookAround()
   offerMention(chat, messageId)
 
   // What still waits to be sent comes first: later it would pull the thread down from where it opens.
@@ -235,37 +232,7 @@ function drawScreen(chat: Chat): void {
   wireBelow(chat)
   setupMessagesScroll()
   tell('onChat', chat)
-  clearTimeout(S._viewsT)
-  if (chat.type === 'channel') channelViewsTick(chat.id)
-}
-
-/** Who is in the open group; `anew` when somebody has come or gone. */
-export async function lookAtMembers({ id }: Chat, anew = false): Promise<void> {
-  const members = await app.chatMembersAll(id, anew).catch(() => undefined)
-  if (S.activeChat?.id !== id || !members) return
-  app.patchChat(id, {
-    member_count: members.length,
-    _memberIds: members.length > COUNTED_MEMBERS ? undefined : new Set(members.map(one => one.id)),
-  })
-  updateChatStatus()
-}
-
-/** Who is in the group, or when the other side was last here. The screen does without when that can't be had. */
-async function lookAround(chat: Chat, opening: Opening): Promise<void> {
-  // By now they may let them, and not every server tells.
-  const anew = isHeldBack(chat)
-  if (chat.type === 'group') return lookAtMembers(chat, anew)
-  if (anew) void app.chatMembersAll(chat.id, anew).catch(() => undefined)
-  if (chat.type === 'private' && chat.peer_id) {
-    const answer = await api<{ user?: User & { blocked_by_me?: boolean } }>(`/users/${chat.peer_id}`).catch(
-      () => undefined,
-    )
-    if (opening.over || !answer?.user) return
-    const { last_seen, last_seen_hidden, blocked_by_me } = answer.user
-    app.patchChat(chat.id, { peer_last_seen: last_seen, peer_last_seen_hidden: !!last_seen_hidden })
-    showComposerBlocked(!!blocked_by_me)
-  }
-  updateChatStatus()
+  if (chat.type === 'channel') followViews(chat.id)
 }
 
 /** The way to the message that names the user, unless the chat opens right there. */

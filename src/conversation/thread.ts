@@ -310,6 +310,8 @@ function drawGaps(): void {
 /** Whatever of a message may change while it is on screen, as one text. */
 function looks(message: Message): string {
   const {
+    sender_name,
+    views,
     edited_at,
     read,
     delivered,
@@ -327,6 +329,8 @@ function looks(message: Message): string {
     poll,
   } = message
   return JSON.stringify([
+    sender_name,
+    views || 0,
     edited_at || 0,
     !!read,
     !!delivered,

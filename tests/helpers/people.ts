@@ -90,6 +90,18 @@ export async function openRegistration(page: Page): Promise<void> {
   await page.getByRole('button', { name: /ثبت‌نام \/ ورود/ }).click()
 }
 
+/** A new account as the app itself makes it: another device can open its messages. */
+export async function register(page: Page, username: string, name = 'مشتری'): Promise<void> {
+  await openRegistration(page)
+  await page.getByLabel('نام نمایشی').fill(name)
+  await page.getByLabel('نام کاربری').fill(username)
+  await page.locator('#a3_pass').fill(PASSWORD)
+  await page.locator('#a3_phone').fill(`912${String(Date.now() + count++).slice(-7)}`)
+  await page.locator('#a3_terms').check()
+  await page.getByRole('button', { name: 'ساختِ حساب' }).click()
+  await ready(page)
+}
+
 export async function signIn(page: Page, username: string, password: string): Promise<void> {
   await openRegistration(page)
   await page.getByRole('tab', { name: 'ورود' }).click()

@@ -92,8 +92,8 @@ export async function changeWaiting(
     unstored.set(cid, after ?? null)
     if (before && !after) deviceMemory.setJson(noteOf(cid), null)
   }
-  if (before || after) void app.showWaiting()
   // Also when another tab was quicker.
+  void app.showWaiting()
   app.filesLook()
   return before
 }

@@ -151,11 +151,9 @@ test('a chat’s new name comes in, but never another number or kind', async () 
 
 test('who joins the open group is counted at once', async () => {
   open(3)
-  app.lookAtMembers = async (chat, anew) => {
-    note('members')(chat, anew)
-  }
+  app.lookAround = async () => note('members')()
   await server('message:new', { message: message(9, { type: 'service' }) })
-  expect(done).toEqual(['members 3 true'])
+  expect(done).toEqual(['members'])
 })
 
 test("in the open chat it goes into the thread, in its own bubble's place", async () => {

@@ -42,8 +42,8 @@ async function passOn(message: Message, drawn: Promise<void>): Promise<void> {
   // The system's notice has a sound of its own.
   if (isNew && !watched && !isChatMuted(chatId) && !toldBySystem()) Sound.play('received')
 
-  // The list counts by the history. In the open chat it may be read as it is drawn, and then it doesn't count.
-  await drawn
+  // The list counts by the history. In the open chat it may be read as it is drawn, and then it doesn't count. One's own gets its ticks meanwhile.
+  if (isNew) await drawn
   // Both keep it as it came, sealed; here it is opened for whoever is named or notified.
   listMessage(message, isNew)
   const words = { ...message }
@@ -58,7 +58,7 @@ async function passOn(message: Message, drawn: Promise<void>): Promise<void> {
   if (S.activeChat?.id === chatId) {
     app.updateChatStatus()
     // A service line may say that somebody has joined or left the group.
-    if (message.type === 'service' && S.activeChat.type === 'group') void app.lookAtMembers(S.activeChat, true)
+    if (message.type === 'service') void app.lookAround()
   } else if (isNew && !toldBySystem()) inAppNotify(words)
   if (!type) missChat(chatId)
 }

@@ -58,7 +58,7 @@ export function presence({
   // The ordinary chat with this person, and a secret one beside it.
   for (const id of new Set([...S.chats, ...(open ? [open] : [])].filter(withThem).map(chat => chat.id)))
     patchChat(id, last_seen ? { peer_last_seen: last_seen } : {})
-  if (open && (withThem(open) || open._memberIds?.has(userId))) app.updateChatStatus()
+  if (open && (withThem(open) || open.type === 'group')) app.updateChatStatus()
 }
 
 /** Without the link nobody knows who is still there: all that is sure is that they just were. */

@@ -58,7 +58,7 @@ async function fillScreen(over: () => boolean): Promise<boolean> {
   const older = async (): Promise<void> => {
     more = await showOlder()
   }
-  while (more && !over() && threadBox()!.scrollTop < OLDER_PX) await tryUntilDone(older, over)
+  while (more && !over() && threadBox()!.scrollTop < OLDER_PX) if (!(await tryUntilDone(older, over))) return false
   return !over()
 }
 

@@ -7,6 +7,7 @@ import {
   NOTHING,
   placeOf,
   rangeAt,
+  renamed,
   soundThread,
   type Fact,
   type Range,
@@ -158,7 +159,7 @@ export async function keepArrived(message: Message, answer: boolean): Promise<vo
     // A send is repeated until an answer comes, so that may tell of a message from before the link.
     if (live !== undefined || !answer) held.live = Math.max(live ?? 0, id)
   }
-  await learned(chat_id, { from, to: id, list: [message] })
+  await learned(chat_id, { from, to: id, list: [message] }, renamed([message]))
 }
 
 /** The chat is over. Whoever gets into it again finds all that the server has, so nothing counts as known. */
@@ -200,7 +201,7 @@ export async function ask(chatId: number, place?: Place): Promise<Message[]> {
       if (reachesEnd) held.live = Math.max(held.live ?? 0, to)
     }
     held.asking.delete(later)
-    await learned(chatId, { from, to, list }, ticksOf(list), ...later)
+    await learned(chatId, { from, to, list }, ticksOf(list), renamed(list), ...later)
     return list
   } finally {
     held.asking.delete(later)

@@ -45,6 +45,15 @@ export function learn(thread: Thread, fact: Fact): Thread {
   return { whole, list: [...thread.list.slice(0, start), ...now, ...thread.list.slice(end)] }
 }
 
+/** Whoever has taken another name has it on their older messages, too. */
+export function renamed(newest: readonly Pick<Message, 'sender_id' | 'sender_name'>[]): (message: Message) => Message {
+  const names = new Map(newest.map(({ sender_id, sender_name }) => [sender_id, sender_name]))
+  return message => {
+    const sender_name = names.get(message.sender_id)
+    return !sender_name || sender_name === message.sender_name ? message : { ...message, sender_name }
+  }
+}
+
 /** How many messages lie before this id. */
 export function placeOf(list: readonly Message[], id: number): number {
   let from = 0

@@ -1,28 +1,20 @@
 // How many people have seen a channel's posts, kept fresh while the channel is open.
-import { onScreen } from '../place'
-import { $ } from '../../core/dom'
+import { changed } from '../arrived'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
-import { fmtViews } from './stamp'
 
 const EVERY_MS = 30_000
 const MOST = 80
 
-declare module '../../core/state' {
-  interface State {
-    _viewsT?: ReturnType<typeof setTimeout>
-  }
-}
+let next: ReturnType<typeof setTimeout> | undefined
 
-/** Asks again and again until another chat is open, but not while the same posts as before lie there. */
-export function channelViewsTick(chatId: number, before = ''): void {
-  clearTimeout(S._viewsT)
-  S._viewsT = setTimeout(async () => {
-    const still = (): boolean => S.activeChat?.id === chatId && S.activeChat.type === 'channel'
-    if (!still()) return
-    const posts = document.hidden ? before : onScreen().join()
-    if (posts !== before) await readViews(chatId)
-    if (still()) channelViewsTick(chatId, posts)
+/** Asks again and again until another chat is open. */
+export function followViews(chatId: number): void {
+  clearTimeout(next)
+  next = setTimeout(async () => {
+    if (S.activeChat?.id !== chatId) return
+    if (!document.hidden) await readViews(chatId)
+    if (S.activeChat?.id === chatId) followViews(chatId)
   }, EVERY_MS)
 }
 
@@ -35,11 +27,8 @@ async function readViews(chatId: number): Promise<void> {
   const { views = {} } = await api<{ views?: Record<string, number> }>(
     `/chats/${chatId}/views?ids=${ids.join()}`,
   ).catch(() => ({ views: {} })) // the next round asks again
-  for (const message of S.messages) {
+  await changed(chatId, message => {
     const count = views[message.id]
-    if (!count || count === message.views) continue
-    message.views = count
-    const shown = $(`#msg-${message.id} .stamp .views-count`)
-    if (shown) shown.textContent = fmtViews(count)
-  }
+    return !count || count === message.views ? message : { ...message, views: count }
+  })
 }

@@ -48,7 +48,7 @@ export function quote({ reply_to, reply_sender, reply_type, reply_text }: Messag
         `
       }
       <span>
-        <b class="one-line" dir="auto" translate="no">${reply_sender || 'پیام'}</b>
+        <b class="one-line" dir="auto" translate="no">${parent?.sender_name || reply_sender || 'پیام'}</b>
         <span class="one-line" dir="auto" translate="${quoteIsWords(reply_type, reply_text) ? 'no' : 'yes'}">
           ${wordsLine(quoteLabel(reply_type, reply_text, parent).slice(0, QUOTE_LENGTH))}
         </span>

@@ -53,7 +53,7 @@ export function startApp(): void {
   sayWhySignedOut()
   if (signedIn()) {
     rePush()
-    inBackground('contacts', app.contactsKnown())
+    inBackground('contacts', app.refreshContacts())
   }
   once('other tabs', followOtherTabs)
   once('page files', takePageFiles)

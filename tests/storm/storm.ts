@@ -2,232 +2,28 @@
 // `npm run storm -- SEED MINUTES` plays the same for the same seed. At the end nothing may be lost, doubled, out of order or
 // read unseen, and all devices agree with the server.
 import { chromium, type Browser, type BrowserContext, type Page } from '@playwright/test'
-import { buildPage } from '../scripts/build'
-import type { Range } from '../src/conversation/history/known'
-import type { Message } from '../src/conversation/types'
-import type { App } from '../src/core/app'
-import type { S } from '../src/core/state'
-import { CHROMIUM } from './helpers/chromium'
-import { ready, signUp } from './helpers/people'
-import { OwnServer } from './helpers/server'
-import { installApp } from './helpers/worker'
+import { buildPage } from '../../scripts/build'
+import type { Range } from '../../src/conversation/history/known'
+import type { Message } from '../../src/conversation/types'
+import type { App } from '../../src/core/app'
+import type { S } from '../../src/core/state'
+import { CHROMIUM } from '../helpers/chromium'
+import { ready, register, signUp } from '../helpers/people'
+import { OwnServer } from '../helpers/server'
+import { installApp } from '../helpers/worker'
+import { ACTIONS, Dice, fault, faults, minutes, openTab, said, seed, type Receipt, type Said, type Tab } from './deeds'
+import { holdAgainstFresh } from './fresh'
 
 declare const vesk: { app: App; S: typeof S }
 
-const [seed = String(Date.now() % 1e6), minutes = '10'] = process.argv.slice(3)
+const isPlain = process.env.PLAIN === '1'
+/** Of these a plain server tells nobody before they load their list again. */
+const UNTOLD: Record<string, string> = {
+  mark: 'what somebody mutes, pins or archives stays on that device',
+  rename: 'it tells of a new name only with the list, or with the next message',
+}
+
 const OUT = (process.env.OUT ||= '.dist-test')
-
-/** The same numbers for the same seed. Each tab has its own, so that none changes what another one does. */
-class Dice {
-  private state: number
-  constructor(stream: number) {
-    this.state = Number(seed) + stream * 1_000_003
-  }
-  below(count: number): number {
-    this.state = (this.state + 0x6d2b79f5) | 0
-    let mixed = Math.imul(this.state ^ (this.state >>> 15), 1 | this.state)
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
-    return Math.floor((((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32) * count)
-  }
-  oneOf<T>(list: readonly T[]): T {
-    return list[this.below(list.length)]!
-  }
-}
-
-interface Tab {
-  name: string
-  context: BrowserContext
-  page: Page
-  dice: Dice
-}
-/** What was written. Its number tells the order. */
-interface Said {
-  tab: string
-  chat: number
-  words: string
-  gone?: boolean
-  unsure?: boolean
-}
-const said: Said[] = []
-const faults: string[] = []
-const fault = (words: string): void => {
-  faults.push(words)
-  console.log(`✗ ${words}`)
-}
-
-async function openTab(context: BrowserContext, name: string, dice: Dice): Promise<Tab> {
-  const page = await context.newPage()
-  page.on('pageerror', error => fault(`${name}: ${error.message}`))
-  // The compiler marks named functions with a helper that the page hasn't got.
-  await page.addInitScript('globalThis.__name = named => named')
-  await page.addInitScript(watchReceipts)
-  return { name, context, page, dice }
-}
-
-interface Receipt {
-  chat: number
-  upTo: number
-  before: number
-  drawn: number[]
-}
-
-/** Each reading is held against what was on the screen at that moment, and against what the same person had read before. */
-function watchReceipts(): void {
-  localStorage.setItem('contacts_synced', '1')
-  const receipts: Receipt[] = []
-  const keep = Reflect.get(Map.prototype, 'set') as (
-    this: Map<unknown, unknown>,
-    key: unknown,
-    value: unknown,
-  ) => Map<unknown, unknown>
-  Object.assign(globalThis, { receipts })
-  Map.prototype.set = function set(this: Map<unknown, unknown>, chat: unknown, upTo: unknown) {
-    const state = (globalThis as unknown as { vesk?: typeof vesk }).vesk?.S
-    if (state && this === state.readSent && state.activeChat?.id === chat) {
-      const known = state.chats.find(({ id }) => id === chat)?.last_read_message_id ?? 0
-      receipts.push({
-        chat: chat as number,
-        upTo: upTo as number,
-        before: Math.max(known, state.readSent.get(chat as number) ?? 0),
-        drawn: state.messages.map(({ id }) => id),
-      })
-    }
-    return keep.call(this, chat, upTo)
-  }
-}
-
-let counter = 0
-const words = (dice: Dice): string => `حرف ${++counter} ${'و'.repeat(1 + dice.below(40))}`
-
-const ACTIONS: Record<string, [weight: number, act: (tab: Tab) => Promise<unknown>]> = {
-  say: [
-    30,
-    async ({ page, name, dice }) => {
-      const text = words(dice)
-      const chat = await page.evaluate(
-        async ([pick, say]) => {
-          const chats = vesk.S.chats.filter(({ type }) => type === 'private' || type === 'group')
-          const one = chats[pick % chats.length]
-          return one && (await vesk.app.e2eeSendText(one, say)) ? one.id : 0
-        },
-        [dice.below(100), text] as const,
-      )
-      if (chat) said.push({ tab: name, chat, words: text })
-    },
-  ],
-  type: [
-    15,
-    async ({ page, name, dice }) => {
-      // In one go: on a busy machine another chat may open between two steps.
-      const text = words(dice)
-      const chat = await page.evaluate(say => {
-        const field = document.querySelector<HTMLTextAreaElement>('#msgInput')
-        if (!vesk.S.activeChat || !field?.offsetParent) return 0
-        field.value = say
-        field.dispatchEvent(new Event('input', { bubbles: true }))
-        document.querySelector<HTMLElement>('#sendBtn')!.click()
-        return vesk.S.activeChat.id
-      }, text)
-      if (chat) said.push({ tab: name, chat, words: text })
-    },
-  ],
-  file: [
-    4,
-    async ({ page, name, dice }) => {
-      const asPhoto = dice.below(2) > 0
-      const title = asPhoto ? words(dice) : `${words(dice)}.txt`
-      const chat = await page.evaluate(
-        async ([title, asPhoto]) => {
-          const chat = vesk.S.activeChat
-          if (!chat) return 0
-          const canvas = Object.assign(document.createElement('canvas'), { width: 300, height: 200 })
-          canvas.getContext('2d')!.fillText(title, 9, 99)
-          const photo =
-            asPhoto &&
-            (await new Promise<Blob | null>(resolve => {
-              canvas.toBlob(resolve)
-            }))
-          // Until then an app that is killed can't keep it.
-          if (photo)
-            await vesk.app.sendFile(new File([photo], 'photo.png', { type: photo.type }), { text: title }, chat)
-          else await vesk.app.sendFile(new File([title.repeat(50)], title, { type: 'text/plain' }), {}, chat)
-          return chat.id
-        },
-        [title, asPhoto] as const,
-      )
-      if (chat) said.push({ tab: `${name} files`, chat, words: title })
-    },
-  ],
-  open: [
-    20,
-    ({ page, dice }) =>
-      page.evaluate(pick => {
-        void vesk.app.openChat(vesk.S.chats[pick % vesk.S.chats.length]!.id)
-      }, dice.below(100)),
-  ],
-  leave: [
-    6,
-    ({ page }) =>
-      page.evaluate(() => {
-        vesk.app.closeChat()
-      }),
-  ],
-  scroll: [
-    12,
-    ({ page, dice }) =>
-      page.evaluate(
-        by => {
-          document.querySelector('#messages')?.scrollBy(0, by)
-        },
-        dice.below(4000) - 2500,
-      ),
-  ],
-  jump: [
-    3,
-    ({ page, dice }) =>
-      page.evaluate(pick => {
-        const messages = vesk.S.messages
-        if (messages.length) void vesk.app.jumpToMsg(messages[pick % messages.length]!.id - 3)
-      }, dice.below(1000)),
-  ],
-  react: [
-    5,
-    ({ page, dice }) =>
-      page.evaluate(pick => {
-        const stored = vesk.S.messages.filter(({ id }) => id > 0)
-        if (stored.length) vesk.S.socket?.emit('reaction:set', { id: stored[pick % stored.length]!.id, emoji: '👍' })
-      }, dice.below(1000)),
-  ],
-  delete: [
-    4,
-    async ({ page, dice }) => {
-      const [id, text] = await page.evaluate(pick => {
-        const own = vesk.S.messages.filter(
-          ({ id, sender_id, type }) => id > 0 && sender_id === vesk.S.me!.id && type === 'text',
-        )
-        const one = own[pick % own.length]
-        return [one?.id, one?.text]
-      }, dice.below(1000))
-      const deleted = said.find(one => one.words === text)
-      if (!id || !deleted) return
-      // The page may go before it says that the deletion is kept.
-      deleted.unsure = true
-      await page.evaluate(one => vesk.app.deleteMessages(vesk.S.activeChat!.id, [one], true), id)
-      deleted.gone = true
-    },
-  ],
-  reload: [4, ({ page }) => page.reload({ waitUntil: 'commit' })],
-  kill: [
-    3,
-    async tab => {
-      await tab.page.close()
-      tab.page = (await openTab(tab.context, tab.name, tab.dice)).page
-      await tab.page.goto('/', { waitUntil: 'commit' })
-    },
-  ],
-}
-
-const weighted = Object.entries(ACTIONS).flatMap(([name, [weight]]) => Array.from({ length: weight }, () => name))
 
 async function misfortune(server: OwnServer, dice: Dice): Promise<void> {
   const control = (path: string, body: object = {}, method = 'POST'): Promise<unknown> =>
@@ -270,36 +66,40 @@ async function misfortune(server: OwnServer, dice: Dice): Promise<void> {
 }
 
 async function play(browser: Browser, server: OwnServer): Promise<void> {
-  const contexts: BrowserContext[] = []
-  const ids: number[] = []
-  for (let person = 0; person < 3; person++) {
-    const context = await browser.newContext({ baseURL: server.address, viewport: { width: 390, height: 844 } })
-    ids.push((await signUp(context)).id)
-    contexts.push(context)
-  }
-  const tabs = await Promise.all(
-    [0, 1, 2, 0].map((person, at) =>
-      openTab(contexts[person]!, `${'سمک'[person]}${at === 3 ? '2' : ''}`, new Dice(at)),
-    ),
-  )
-  for (const { page } of tabs) {
-    await installApp(page)
-    await ready(page)
+  const newContext = (): Promise<BrowserContext> =>
+    browser.newContext({ baseURL: server.address, viewport: { width: 390, height: 844 } })
+  const passerBy = await newContext()
+  const guest = (await signUp(passerBy)).id
+  await passerBy.close()
+  const tabs: Tab[] = []
+  for (const name of ['س', 'م', 'ک', 'س2']) {
+    const before = tabs.find(tab => name.startsWith(tab.name))
+    const username = before?.username ?? `storm_${tabs.length}`
+    const tab = await openTab({
+      name,
+      username,
+      guest,
+      context: before?.context ?? (await newContext()),
+      dice: new Dice(tabs.length),
+    })
+    await installApp(tab.page)
+    if (!before) await register(tab.page, username, name)
+    await ready(tab.page)
+    tabs.push(tab)
   }
   const [first] = tabs
-  for (const user_id of ids.slice(1)) await first!.page.request.post('/api/chats/private', { data: { user_id } })
-  await first!.page.request.post('/api/chats', {
-    data: { type: 'group', title: 'هر سه', description: '', is_public: false, member_ids: ids.slice(1) },
-  })
-  const groups = (await (await first!.page.request.get('/api/chats')).json()) as {
-    chats: { id: number; type: string }[]
-  }
-  for (const { id, type } of groups.chats)
-    if (type === 'group')
-      for (const user_id of ids.slice(1))
-        await first!.page.request.post(`/api/chats/${id}/members`, { data: { user_id } })
+  const ids = await Promise.all(tabs.slice(1, 3).map(({ page }) => page.evaluate(() => vesk.S.me!.id)))
+  for (const user_id of ids) await first!.page.request.post('/api/chats/private', { data: { user_id } })
+  const group = (await (
+    await first!.page.request.post('/api/chats', { data: { type: 'group', title: 'هر سه', is_public: false } })
+  ).json()) as { chat: { id: number } }
+  for (const user_id of ids)
+    await first!.page.request.post(`/api/chats/${group.chat.id}/members`, { data: { user_id } })
   for (const { page } of tabs) await page.evaluate(() => vesk.app.refreshChats())
 
+  const weighted = Object.entries(ACTIONS).flatMap(([name, [weight]]) =>
+    isPlain && name in UNTOLD ? [] : Array.from({ length: weight }, () => name),
+  )
   const end = Date.now() + Number(minutes) * 60_000
   const storms = (async () => {
     const dice = new Dice(tabs.length)
@@ -334,6 +134,7 @@ async function play(browser: Browser, server: OwnServer): Promise<void> {
   await server.up()
   await fetch(`${server.address}/_control/mishaps`, { method: 'DELETE' })
   await settle(tabs)
+  await holdAgainstFresh(browser, tabs, server.address)
   await compare(tabs)
 }
 
@@ -363,6 +164,11 @@ async function settle(tabs: Tab[]): Promise<void> {
         return [...(vesk.S.socket?.connected ? [] : ['no link']), ...queued, ...files].join(', ')
       })
       .catch(String)
+  for (const { page } of tabs)
+    await page.evaluate(() => {
+      Object.assign(globalThis, { hidden: false })
+      document.dispatchEvent(new Event('visibilitychange', { bubbles: true }))
+    })
   const end = Date.now() + 240_000
   for (const { page, name } of tabs) {
     let left: string
@@ -492,7 +298,7 @@ function check(chat: number, there: string[]): void {
 
 buildPage(OUT, 'trial')
 console.log(`Seed ${seed}, ${minutes} minutes`)
-const server = await OwnServer.start(OUT)
+const server = await OwnServer.start(OUT, isPlain)
 const browser = await chromium.launch({ executablePath: CHROMIUM })
 try {
   await play(browser, server)
