@@ -246,6 +246,23 @@ test('a service that its owner renews on the day it was bought isn’t deleted u
   expect([sent, $('.adm-svc-h')!.textContent]).toEqual([[], expect.stringContaining('۶۰ روز')])
 })
 
+test('a service whose deletion got no answer, or that a colleague was faster to delete, is gone', async () => {
+  server['/admin/services/3/live'] = { service: SERVICE, live: null }
+  const gone = vi.fn()
+  await adminServiceSheet(3, gone)
+  await tap('[data-deed="delete"]')
+  server['/admin/services/3/live'] = refusal('این سرویس حذف شده', 404)
+  await reply(true)
+  expect([sent, said(), gone.mock.calls.length]).toEqual([[], 'سرویس حذف شد', 1])
+
+  server['/admin/services/3/live'] = { service: SERVICE, live: null }
+  server['/admin/services/3/delete'] = () => (sent.length > 1 ? {} : late)
+  await adminServiceSheet(3, gone)
+  await tap('[data-deed="delete"]')
+  await reply(true)
+  expect([sent.length, said(), gone.mock.calls.length]).toEqual([2, 'سرویس حذف شد', 2])
+})
+
 test('exact figures: only the switch means "no limit", and the server hears what they replace', async () => {
   server['/admin/services/3/live'] = { service: SERVICE, live: null }
   await adminServiceSheet(3)

@@ -4,6 +4,7 @@ import { $ } from '../../core/dom'
 import { faNum, fmtFullDate } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
+import { untilGone } from '../../core/net/until-gone'
 import { busyButton } from '../../core/ui/busy'
 import { icon } from '../../core/ui/icons'
 import { renderQR } from '../../core/ui/qr'
@@ -18,6 +19,7 @@ import {
   admOpen,
   admSec,
   admUndoToast,
+  insist,
   tellAdmin,
   WAS_FIRST,
   type Flipped,
@@ -184,10 +186,12 @@ function wire(panel: HTMLElement, { service, live }: Answer, refresh: () => void
     after = refresh,
   ): Promise<void> => {
     if (!(await admDanger(question))) return
-    // It may have been renewed since.
+    // It may have been renewed since, or be gone already.
     const answer = await (deed === 'delete'
-      ? decideOnService(service, question.title ?? '', ({ price, expiry_at }) =>
-          tell(deed, { from: { price, expiry_at } }),
+      ? untilGone(
+          decideOnService(service, question.title ?? '', ({ price, expiry_at }) =>
+            insist(() => tell(deed, { from: { price, expiry_at } })),
+          ),
         )
       : tell(deed))
     if (answer === false) return refresh()
