@@ -3,7 +3,7 @@ import { $, $$ } from '../../core/dom'
 import { faNum } from '../../core/format'
 import { attributes, element, html, type Markup } from '../../core/markup'
 import { FIELD_TYPES, MOST_CHOICES, MOST_FIELDS, newId } from '../../core/pure/card-editing'
-import { I, icon } from '../../core/ui/icons'
+import { I } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
 import type { CardField } from '../../goods/types'
 import { admField, admMoveBtns, admOrderSync, admSwitch, admSwOn } from '../kit'
@@ -45,7 +45,6 @@ function row({ id, label, type, required, ph, help, choices = [] }: CardField, p
               `,
             )}
           </select>
-          ${icon('chevron-down')}
         </span>
       </div>
       <div data-choices${type !== 'select' && attributes` hidden`}>

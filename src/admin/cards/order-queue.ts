@@ -6,7 +6,7 @@ import { attributes, fill, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { beginOpening } from '../../core/opening'
 import { busyButton } from '../../core/ui/busy'
-import { I, icon, SET_IC } from '../../core/ui/icons'
+import { I, SET_IC } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
 import { admLoad, admOpen, admSkel, tellAdmin } from '../kit'
 import { deliverySheet } from './delivery'
@@ -112,7 +112,6 @@ function body(queue: Queue): Markup {
               `,
             )}
           </select>
-          ${icon('chevron-down')}
         </span>
       </div>
     </div>

@@ -3,7 +3,6 @@ import { $ } from '../../core/dom'
 import { faNum } from '../../core/format'
 import { attributes, fill, html } from '../../core/markup'
 import { api } from '../../core/net/api'
-import { icon } from '../../core/ui/icons'
 import { uiConfirm } from '../../core/ui/questions'
 import { toast } from '../../core/ui/toast'
 import { insist, outcomeOpen, whyFailed } from '../kit'
@@ -28,7 +27,6 @@ export function retention(place: HTMLElement, days: number, again: () => void): 
             `,
           )}
         </select>
-        ${icon('chevron-down')}
       </span>
       نگه داشته می‌شوند
     `,

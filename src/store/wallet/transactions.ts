@@ -66,7 +66,7 @@ function transactionRow({ kind, note, amount, balance_after, created_at }: Trans
   return html`
     <div class="row">
       <span class="mark-box ${tone}">${art}</span>
-      <span class="row-body">
+      <span class="row-body transaction">
         <span class="row-title">
           ${txLabel(kind)}
           ${
@@ -77,15 +77,15 @@ function transactionRow({ kind, note, amount, balance_after, created_at }: Trans
             `
           }
         </span>
+        <span class="amount${amount >= 0 && ' in'}">
+          <span class="ltr">${(amount < 0 ? '−' : '+') + faMoney(Math.abs(amount))}</span>
+          ${' '}
+          <small>تومان</small>
+        </span>
         <span class="row-line">
           ${listTime(created_at)} ·
           <span class="whole">موجودی: ${fmtToman(balance_after)}</span>
         </span>
-      </span>
-      <span class="amount${amount >= 0 && ' in'}">
-        <span class="ltr">${(amount < 0 ? '−' : '+') + faMoney(Math.abs(amount))}</span>
-        ${' '}
-        <small>تومان</small>
       </span>
     </div>
   `
