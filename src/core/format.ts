@@ -54,8 +54,9 @@ export function walletKnown(): boolean {
 export function fmtWallet(): string {
   return walletKnown() ? fmtToman(S.me!.wallet_balance) : '—'
 }
+/** Until it is known it takes the room of most sums, so that what stands beside it stays in its place. */
 export function faWallet(): string {
-  return walletKnown() ? faMoney(S.me!.wallet_balance) : '—'
+  return walletKnown() ? faMoney(S.me!.wallet_balance) : '\u2003—\u2003'
 }
 
 /** 24 hours, as Persian writes them. */

@@ -127,9 +127,10 @@ const ROWS: Record<Situation['name'], (at: Situation, now: Tunnel | undefined) =
   over: at => ({
     ...OVER,
     second: 'این سرویس تمام شده — تمدیدش کن',
-    card: liveFigures(at.service!.id)
-      ? quota(at)
-      : buyCard('این سرویس تمام شده', 'تمدیدش کن یا سرویسِ دیگری بگیر.', renew('main', 'تمدید سرویس')),
+    card:
+      liveFigures(at.service!.id) === null
+        ? buyCard('این سرویس تمام شده', 'تمدیدش کن یا سرویسِ دیگری بگیر.', renew('main', 'تمدید سرویس'))
+        : quota(at),
   }),
   outgrown: (at, now) => ({ ...onward(now), card: replacedCard(at.next) }),
   replaced: ({ service, next }) => ({
