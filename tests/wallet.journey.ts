@@ -120,9 +120,10 @@ test('on a narrow phone no sum is cut off, and a notice leaves the button under 
   expect(
     await notice.evaluate(element => {
       const { x, y, width, height } = element.getBoundingClientRect()
-      return element.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+      return document.elementFromPoint(x + width / 2, y + height / 2)!.className
     }),
-  ).toBe(false)
+    'it covers none of the buttons that come next',
+  ).toBe('sheet-overlay')
 })
 
 test('without the server the balance is unknown and nothing is asked for; it comes back by itself', async ({
