@@ -55,7 +55,7 @@ test('a refusal says why and leaves what was typed', async () => {
   submit('.new-form')
   await settle()
   expect(
-    asked.map(([, body]) => (body as { cid: string }).cid),
+    asked.flatMap(([what, body]) => (what === 'POST /chats' ? (body as { cid: string }).cid : [])),
     'tried again it is the same request',
   ).toEqual(['form1', 'form1'])
   expect([

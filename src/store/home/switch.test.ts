@@ -338,7 +338,7 @@ test('after a change of account nobody reads their own service under a tunnel th
   await home([service(1, { status: 'expired' })])
   expect([$('.quota')!.textContent, pill()]).toEqual([expect.stringContaining('در این حساب نیست'), ''])
   $('.globe')!.click()
-  expect($('.quota')!.ariaBusy, 'the card has its shape before its figures').toBe('true')
+  expect($('.quota[aria-busy]'), 'the card has its shape before its figures').not.toBeNull()
   await settled()
   expect($('.quota')!.textContent).toContain('تمام شد')
   localStorage.removeItem('vesk_svc_runs')
