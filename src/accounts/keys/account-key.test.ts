@@ -90,24 +90,46 @@ test("a sign-in where an older key still lies opens the account's new one with t
 })
 
 test.each([
-  ['a sign-in to an account from before', { ver: 1 }, {}, true, ['auth', 'wrapped']],
-  ['a sign-in where only the newer copy is missing', { ver: 2 }, {}, true, ['wrapped']],
-  ['a sign-in where nothing is missing', { ver: 2 }, { priv_v2: 'damaged' }, true, null],
-  ['an unlock, whose password may be an older one', { ver: 1 }, {}, false, null],
-])('%s renews the sealed copy as far as it may', async (_case, ver, more, accepted, sent) => {
+  ['a sign-in to an account from before', { ver: 1 }, {}, true],
+  ['a sign-in where only the newer copy is missing', { ver: 2 }, {}, true],
+  ['a sign-in where nothing is missing', { ver: 2 }, { priv_v2: 'damaged' }, false],
+])('%s leaves the server what it lacks', async (_case, ver, more, leaves) => {
   const asked = fakeServer({
     '/e2ee/me': { pub: identity.pub, priv_wrapped: older.sealed, ...more },
     '/auth/params': { salt, ...ver },
     '/e2ee/event': {},
     '/auth/upgrade': {},
   })
-  expect(await unlockWithPassword(older.password, accepted)).toBe('ok')
-  const upgrades = sentTo(asked, '/auth/upgrade')
-  expect(upgrades.map(Object.keys)).toEqual(sent ? [sent] : [])
-  if (sent)
-    expect(await KG.unwrap((await KG.fromPassword(older.password, salt)).kek, upgrades[0]!.wrapped as string)).toEqual(
-      identity.jwk,
-    )
+  await e2eeSetup(older.password)
+  await upgradeAccount(older.password)
+  const { authProof: auth, kek: own } = await KG.fromPassword(older.password, salt)
+  const upgrades = sentTo(asked, '/auth/upgrade') as { auth: string; wrapped: string }[]
+  expect(upgrades.map(sent => sent.auth)).toEqual(leaves ? [auth] : [])
+  for (const { wrapped } of upgrades) expect(await KG.unwrap(own, wrapped)).toEqual(identity.jwk)
+})
+
+test('nobody is asked for the password that they have just typed, also when only an earlier one opens the key', async () => {
+  await import('..')
+  S.socket = { connected: true, once: vi.fn(), off: vi.fn() } as never
+  const record: { priv_v2?: string } = {}
+  const asked = fakeServer({
+    '/e2ee/me': () => ({ ...account, priv_v2: undefined, ...record }),
+    '/auth/params': { salt, ver: 2 },
+    '/auth/upgrade': () => Object.assign(record, { priv_v2: asked.at(-1)!.body.wrapped || undefined }),
+    '/e2ee/event': {},
+    '/secret': { chats: [] },
+  })
+  await e2eeSetup('by SMS')
+  await upgradeAccount('by SMS')
+  expect([S.e2eeReady, record.priv_v2]).toEqual([false, undefined])
+
+  await E2EE.adoptPriv(identity.jwk, identity.pub, 7)
+  await e2eeSetup()
+  tell('onLink', { on: (_event: string, connected: () => void) => connected() } as never)
+  await new Promise(resolve => setTimeout(resolve, 200))
+  expect($('.relog-bar')).toBeNull()
+  await upgradeAccount()
+  expect(await KG.unwrap((await KG.fromPassword('by SMS', salt)).kek, record.priv_v2!)).toEqual(identity.jwk)
 })
 
 test.each([

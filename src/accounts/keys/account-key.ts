@@ -16,8 +16,12 @@ const TOLD = 'e2ee_locked_told'
 const AGAIN_MS = 4000
 const WITHOUT_LINK_MS = 60_000
 
+/** The password that the server has just accepted, until it has a copy of the key under it: nobody is asked for it again. */
+let atHand: string | undefined
+
 /** `password` is the one just accepted at a sign-in or registration. */
 export async function e2eeSetup(password?: string): Promise<void> {
+  atHand = password ?? atHand
   forgetRetry()
   if (!signedIn() || !E2EE.supported()) {
     S.e2eeReady = false
@@ -44,14 +48,14 @@ export async function e2eeSetup(password?: string): Promise<void> {
 function restored(password?: string): void {
   keyOpened()
   // Each new link looks by itself.
-  if (password || S.socket?.connected) void checkKey(password)
+  if (password || S.socket?.connected) void checkKey()
   e2eeHealSoon(4000)
   // The device remembers that the account needs its password no more. A sign-in asks by itself.
   if (!password && !hasMoved(S.me!.username)) void authParams(S.me!.username)
 }
 
-/** Whether the key here is still the account's, and the server has a sealed copy. With the password at hand the sign-in itself leaves one. */
-export async function checkKey(password?: string): Promise<void> {
+/** Whether the key here is still the account's, and the server has a sealed copy. With the password at hand one is on its way. */
+export async function checkKey(password = atHand): Promise<void> {
   if ((await e2eeCheckIdentity(password)) && !password) showCopyBar()
 }
 
@@ -71,7 +75,9 @@ async function unlockOrAsk(id: number, password?: string): Promise<void> {
  * What a sign-in leaves on the server for this person's next phone. After this start nobody knows the password any more,
  * so it is tried until it has landed, ever more rarely.
  */
-export async function upgradeAccount(password: string, pause = AGAIN_MS): Promise<void> {
+export async function upgradeAccount(password = atHand, pause = AGAIN_MS): Promise<void> {
+  if (!password) return
+  atHand = password
   const { id, username } = S.me!
   let landed = await upgradeAuth(username, password)
   if (landed === 'late' && S.me?.id === id)
@@ -80,6 +86,8 @@ export async function upgradeAccount(password: string, pause = AGAIN_MS): Promis
       () => false,
     )
   if (!landed && S.me?.id === id) retryLater(id, password, pause)
+  // An earlier password may still open it here.
+  else if (E2EE.ready()) atHand = undefined
 }
 
 let forgetRetry = (): void => {}

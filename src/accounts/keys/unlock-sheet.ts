@@ -9,6 +9,7 @@ import { I } from '../../core/ui/icons'
 import { uiConfirm } from '../../core/ui/questions'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
+import { upgradeAccount } from './account-key'
 import { E2EE } from './e2ee'
 import { startFreshKey } from './fresh-key'
 import { leaveCopy } from './leave-copy'
@@ -70,6 +71,7 @@ function secretSheet(
           done: notice => {
             if (panel.isConnected) closeSheet()
             toast(notice)
+            void upgradeAccount()
           },
         })
       }

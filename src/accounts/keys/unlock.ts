@@ -8,7 +8,6 @@ import { e2eeEvent } from './key-events'
 import { KG } from './key-guard'
 import { keyOpened, showOpened } from './key-opened'
 import { ownName, sureAuthParams, type AuthParams } from '../sign-in/login-proof'
-import { sealChecked } from './seal-checked'
 
 /** A copy that an earlier password or recovery code still opens. */
 interface EarlierCopy {
@@ -32,7 +31,7 @@ const MOST_EARLIER = 6
 
 const tried = (opening: Promise<JsonWebKey>): Promise<JsonWebKey | null> => opening.catch(() => null)
 
-/** `accepted`: the server has just taken this password at a sign-in, so the key may be sealed under it. */
+/** `accepted`: the server has just taken this password at a sign-in, under the name that is known here. */
 export async function unlockWithPassword(password: string, accepted = false): Promise<Unlocked> {
   if (!signedIn() || !KG.supported) return 'bad'
   const { id, username } = S.me!
@@ -56,7 +55,6 @@ export async function unlockWithPassword(password: string, accepted = false): Pr
   if (S.me?.id !== id) return 'offline'
   if (!key || !(await E2EE.adoptPriv(key, account.pub, id))) return notOpened(earlier)
   e2eeEvent('unlocked', 'password')
-  if (accepted && derived) await renewCopy(key, derived, params.ver, !account.priv_v2)
   keyOpened()
   return 'ok'
 }
@@ -89,22 +87,6 @@ function notOpened(earlier: boolean, how?: 'code'): 'old' | 'bad' {
   e2eeEvent(earlier ? 'old_opened' : 'unlock_failed', how)
   if (earlier) showOpened()
   return earlier ? 'old' : 'bad'
-}
-
-/** Leaves the server a copy in the newer form, and the proof where the account has none yet. */
-async function renewCopy(
-  key: JsonWebKey,
-  { authProof, kek }: { authProof: string; kek: CryptoKey },
-  ver = 1,
-  lacksCopy: boolean,
-): Promise<void> {
-  if (ver >= 2 && !lacksCopy) return
-  try {
-    const wrapped = await sealChecked(kek, key)
-    await api('/auth/upgrade', { method: 'POST', body: ver < 2 ? { auth: authProof, wrapped } : { wrapped } })
-  } catch (reason) {
-    console.warn('[key] newer copy: the next sign-in tries again', reason)
-  }
 }
 
 /** Opens the key with a password whose salt the caller has; null when anything fails. */

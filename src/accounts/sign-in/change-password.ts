@@ -30,7 +30,8 @@ export async function changePassword(current: string, password: string): Promise
   rePush()
   if (!wasOpen || S.e2eeReady === false) {
     // Its copy may not have come in time to be sealed anew: then the earlier password alone opens it.
-    if (!E2EE.ready() && (await unlockWithPassword(current)) === 'ok') await upgradeAccount(password)
+    if (!E2EE.ready()) await unlockWithPassword(current)
+    await upgradeAccount(password)
     await e2eeSetup()
   }
 }
