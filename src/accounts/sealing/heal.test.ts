@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { S } from '../../core/state'
 import { group, me } from '../chat.fixture'
 import { E2EE } from '../keys/e2ee'
-import { e2eeHeal } from './heal'
+import { e2eeHeal, e2eeHealSoon } from './heal'
 import { rememberReaders } from './sealed-here'
 import { fakeServer } from '../keys/server.fixture'
 import vectors from '../keys/vectors.json'
@@ -128,6 +128,16 @@ test('what is asked for while others are being served comes next, without a new 
   await Promise.all([e2eeHeal(), e2eeHeal()])
   expect(asked).toHaveLength(1)
   await vi.waitFor(() => expect(asked).toHaveLength(2), 3000)
+})
+
+test('who has just asked isn’t kept waiting for whoever must wait half an hour', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const asked = fakeServer({ '/e2ee/retry': { items: [] } })
+  e2eeHealSoon()
+  e2eeHealSoon(1_800_000)
+  await vi.advanceTimersByTimeAsync(2000)
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(asked).toHaveLength(1))
 })
 
 test('a lost question about what is asked for is put again', async () => {

@@ -2,6 +2,7 @@
 import { app } from '../../core/app'
 import { inBatches } from '../../core/batches'
 import { api, type ApiError } from '../../core/net/api'
+import { soon } from '../../core/soon'
 import { S, signedIn } from '../../core/state'
 import { answerable } from './answerable'
 import { askAgain } from './ask-retry'
@@ -21,12 +22,9 @@ const MOST_PAGES = 5
 const AGAIN_MS = 20_000
 
 let healing = false
-let armed: ReturnType<typeof setTimeout> | undefined
 
-/** Each call starts the wait anew, so that a burst heals once. */
 export function e2eeHealSoon(ms = 1200): void {
-  clearTimeout(armed)
-  armed = setTimeout(() => void e2eeHeal(), ms)
+  soon(e2eeHeal, ms)
 }
 
 export async function e2eeHeal(): Promise<void> {
