@@ -94,6 +94,7 @@ export async function openChat(id: number, messageId?: number): Promise<void> {
   const wanted = messageId ?? readUpTo
   const stay = stayAt(() => (messageId ? showInMiddle(messageId) : showUnreadSep()))
   const known = await showChat(id, wanted)
+  if (opening.over) return
   if (known) settle(wanted, !!messageId)
   void bringHistory(chat, wanted, !!messageId, opening, { known, stay })
 }
