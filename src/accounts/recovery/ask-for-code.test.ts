@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { maybeAskRecoveryCode } from './ask-for-code'
+import { play } from '../../../tests/helpers/others'
+import { app } from '../../core/app'
 import { E2EE } from '../keys/e2ee'
 import { $, appRoot } from '../../core/dom'
 import { fill, html } from '../../core/markup'
@@ -16,14 +18,22 @@ test('the card about the recovery code waits until a buyer has connected, and se
       <div class="power" data-state="connecting"></div>
     `,
   )
+  play(app, { voiceRec: { active: false }, videoRec: { active: false } })
   await maybeAskRecoveryCode()
   await vi.advanceTimersByTimeAsync(20_000)
   expect($('.rc-ask')).toBeNull()
   $('.power')!.dataset.state = 'connected'
   // It would cover the news.
-  await vi.advanceTimersByTimeAsync(6000)
+  await vi.advanceTimersByTimeAsync(5000)
   expect($('.rc-ask')).toBeNull()
-  await vi.advanceTimersByTimeAsync(6000)
+  // Nor does it come over what is being written, or was only just.
+  const field = appRoot.appendChild(document.createElement('input'))
+  field.focus()
+  await vi.advanceTimersByTimeAsync(20_000)
+  field.blur()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect($('.rc-ask')).toBeNull()
+  await vi.advanceTimersByTimeAsync(3000)
   expect($('.rc-ask')).not.toBeNull()
   vi.useRealTimers()
 })

@@ -1,7 +1,7 @@
 // The card that asks for a recovery code: somebody new once, a buyer after the first purchase.
 import { deviceMemory } from '../../core/device'
 import { $ } from '../../core/dom'
-import { NUDGE } from '../../core/frame/startup-cards'
+import { atWork, NUDGE } from '../../core/frame/startup-cards'
 import { element, html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { S, signedIn } from '../../core/state'
@@ -12,7 +12,9 @@ import { KG } from '../keys/key-guard'
 import { recoveryCodeSheet } from './code-sheet'
 
 const DAY = 86_400_000
-const AGAIN_MS = 6000
+const LOOK_MS = 1000
+/** What has just been done or has ended, as with "connected", is looked at for a moment first. */
+const FREE_LOOKS = 6
 const NEWCOMER = 'rc_after_signup'
 
 const next = (): string => `rc_ask_next:${S.me!.id}`
@@ -20,30 +22,29 @@ const putOff = (days: number): void => {
   deviceMemory.set(next(), String(Date.now() + days * DAY))
 }
 
-/** Something else is on screen, or a buyer is just connecting, perhaps for the first time. */
+/** Something else is on screen or being written, or a buyer is just connecting, perhaps for the first time. */
 const busy = (): boolean =>
-  screenBusy() || screenBusy(['ui-confirm', 'lockScreen']) || !!$('.power:is([data-state="connecting"], .is-fetching)')
+  screenBusy() ||
+  screenBusy(['ui-confirm', 'lockScreen']) ||
+  atWork() ||
+  !!$('.power:is([data-state="connecting"], .is-fetching)')
 
 let again: ReturnType<typeof setTimeout> | undefined
-/** What has just ended, as with "connected", is looked at for a moment first. */
-let wasBusy = false
 
-/** Asks a new person or a buyer to keep a recovery code, unless they have one or were asked lately. */
-export async function maybeAskRecoveryCode(): Promise<void> {
+/** Asks a new person or a buyer to keep a recovery code, unless they have one or were asked lately. `free` counts the looks at a free screen. */
+export async function maybeAskRecoveryCode(free = 0): Promise<void> {
   clearTimeout(again)
   // Without the key there is nothing to protect yet.
   if (!signedIn() || !KG.supported || !E2EE.ready() || Date.now() < Number(deviceMemory.get(next()))) return
-  const later = (): void => {
-    again = setTimeout(() => void maybeAskRecoveryCode(), AGAIN_MS)
+  if (free < FREE_LOOKS) {
+    again = setTimeout(() => void maybeAskRecoveryCode(busy() ? 0 : free + 1), LOOK_MS)
+    return
   }
-  const waits = wasBusy
-  wasBusy = busy()
-  if (wasBusy || waits) return later()
   const { id } = S.me!
   const code = await api<{ has: boolean }>('/e2ee/recovery-code').catch(() => undefined)
   if (!code || S.me?.id !== id) return
   if (code.has) return putOff(365)
-  if (busy()) later()
+  if (busy()) void maybeAskRecoveryCode()
   else showCard()
 }
 
