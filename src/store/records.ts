@@ -1,10 +1,9 @@
 // What the shop's screens read: the user's services, what is left of them, the plans on sale.
 import { serverNow } from '../core/clock'
 import { deviceMemory } from '../core/device'
-import { api, type ApiError } from '../core/net/api'
+import { api } from '../core/net/api'
 import { cachedGet } from '../core/net/copies'
 import { ck, offGet, offPut } from '../core/net/offline'
-import { saidNo } from '../core/net/purchases'
 import { S } from '../core/state'
 import type { ServiceCard } from '../goods/types'
 
@@ -146,9 +145,6 @@ export function liveCatalog(): Promise<StoreCatalog> {
 export async function readTestAccount(): Promise<TestAccountInfo> {
   return (S.testInfo = await api<TestAccountInfo>('/test-account'))
 }
-
-/** The server itself knows no such service, mostly because staff have deleted it. A filter's "not found" isn't the server's. */
-export const isGone = (failure: unknown): boolean => saidNo(failure) && (failure as ApiError).status === 404
 
 /** What the purchases of its renewals are named by. */
 export const renewalSeed = (id: number): string => `renew:${id}:`

@@ -32,8 +32,8 @@ export async function e2eeSetup(password?: string): Promise<void> {
     const found = await E2EE.setup(id, password || null, api)
     if (S.me?.id !== id) return
     if (found.ok) return restored(password)
-    // 409: another tab was making the account's first key at the same time.
-    if (/^(offline|http_409|http_5..)$/.test(found.reason)) retryLater(id, password)
+    // 409: another tab was making the account's first key at the same time. 404: a gateway's, for every server has these addresses.
+    if (/^(offline|http_40[49]|http_5..)$/.test(found.reason)) retryLater(id, password)
     else {
       S.e2eeReady = false
       if (found.reason === 'bad_password' || found.reason === 'need_recovery') await unlockOrAsk(id, password)

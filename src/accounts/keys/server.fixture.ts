@@ -4,7 +4,7 @@ interface Asked {
   path: string
   body: Record<string, unknown>
 }
-/** A record is the answer, a number refuses with that status, nothing never arrives. */
+/** A record is the answer, a number refuses with that status, nothing never arrives. A gateway answers as it likes. */
 type Answer = object | number | undefined
 
 /** Answers requests by their path; gives what was asked. */
@@ -16,6 +16,7 @@ export function fakeServer(answers: Record<string, Answer | (() => Answer)>): As
     const given = answers[path.split('?')[0]!]
     const answer = typeof given === 'function' ? (given as () => Answer)() : given
     if (answer === undefined) throw new TypeError('unreached')
+    if (answer instanceof Response) return answer.clone()
     return typeof answer === 'number'
       ? Response.json({ error: `refused ${answer}` }, { status: answer })
       : Response.json(answer)

@@ -1,6 +1,7 @@
 // Messages taken back after an attempt that nobody answered. Should one turn out to have reached the server, it is deleted there.
 import { byServer } from '../../core/clock'
-import { api, type ApiError } from '../../core/net/api'
+import { api } from '../../core/net/api'
+import { saidNo } from '../../core/net/purchases'
 import { ck, offChange, offGet } from '../../core/net/offline'
 import { S } from '../../core/state'
 import type { Message } from '../../conversation/types'
@@ -69,9 +70,8 @@ async function look(): Promise<void> {
       if (!landed && looked > since)
         await change(list => list.map(kept => (kept.cid === cid ? { ...kept, since: looked } : kept)))
     } catch (failure) {
-      const { status } = failure as ApiError
       // Otherwise the chat is closed to this user.
-      if (status !== 403 && status !== 404) continue
+      if (!saidNo(failure)) continue
     }
     if (landed) S.socket?.emit('message:delete', { id: landed.id, for_everyone: true })
     // A message that was found on the server stays noted until it is gone from there.

@@ -1,6 +1,7 @@
 // Asks senders to seal again what was sealed for a key that this account no longer has.
 import { serverNow } from '../../core/clock'
-import { api, type ApiError } from '../../core/net/api'
+import { api } from '../../core/net/api'
+import { saidNo } from '../../core/net/purchases'
 import { e2eeCheckIdentity } from '../keys/key-events'
 import type { Message } from '../../conversation/types'
 
@@ -25,8 +26,8 @@ function ask(): void {
   void e2eeCheckIdentity()
   api('/e2ee/retry', { method: 'POST', body: { ids: [...asked].slice(-MOST_IDS) } })
     // Nothing else would ask for these before the next start.
-    .catch(({ status }: ApiError) => {
-      if (status) return
+    .catch((failure: unknown) => {
+      if (saidNo(failure)) return
       // Several may have hung at once; one request names them all.
       clearTimeout(asking)
       asking = setTimeout(ask, AGAIN_MS)

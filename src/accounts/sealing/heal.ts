@@ -1,7 +1,8 @@
 // Seals this user's recent messages again for readers whose key has changed: the same content key, wrapped anew.
 import { app } from '../../core/app'
 import { inBatches } from '../../core/batches'
-import { api, type ApiError } from '../../core/net/api'
+import { api } from '../../core/net/api'
+import { saidNo } from '../../core/net/purchases'
 import { soon } from '../../core/soon'
 import { S, signedIn } from '../../core/state'
 import { answerable } from './answerable'
@@ -37,7 +38,7 @@ export async function e2eeHeal(): Promise<void> {
     for (let page = 0; page < MOST_PAGES; page++) if (!(await healPage())) return
   } catch (failure) {
     // Whoever waits for it asks only once, and the link may hold for hours. The next one starts again.
-    if (S.socket?.connected && !(failure as ApiError).status) e2eeHealSoon(AGAIN_MS)
+    if (S.socket?.connected && !saidNo(failure)) e2eeHealSoon(AGAIN_MS)
   } finally {
     healing = false
   }

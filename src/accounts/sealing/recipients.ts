@@ -1,6 +1,6 @@
 // Whose keys a chat's messages are sealed for.
 import { inBatches } from '../../core/batches'
-import { ApiError } from '../../core/net/api'
+import { saidNo } from '../../core/net/purchases'
 import { S } from '../../core/state'
 import { E2EE } from '../keys/e2ee'
 import { e2kApi, e2kGet, e2kImport } from '../keys/key-answers'
@@ -45,10 +45,7 @@ async function reader(userId: number): Promise<Recipient | NoReaders> {
 }
 
 /** A lookup that failed says nothing about the person; a clear refusal won't change by itself. */
-function whyNot(failure: unknown): NoReaders {
-  const status = failure instanceof ApiError ? failure.status : undefined
-  return status === 403 || status === 404 ? 'refused' : 'unreached'
-}
+const whyNot = (failure: unknown): NoReaders => (saidNo(failure) ? 'refused' : 'unreached')
 
 async function groupReaders(chatId: number, own: number): Promise<Recipient[] | NoReaders> {
   let answer: { keys?: { user_id: number; pub: string }[] }

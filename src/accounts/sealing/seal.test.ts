@@ -122,6 +122,7 @@ test('the keys for the top of the list are fetched once, so that somebody never 
 
 test.each<[string, object, Chat, boolean, string]>([
   ['nobody answers', {}, peer, true, ''],
+  ['a gateway knows no such page', { '/e2ee/key/9': new Response('<html>', { status: 404 }) }, peer, true, ''],
   [
     'the other person has no key yet',
     { ...keyRoutes, '/e2ee/key/9': {} },

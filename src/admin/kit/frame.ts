@@ -3,8 +3,7 @@ import { announce } from '../../core/announce'
 import { $, $$ } from '../../core/dom'
 import { wordsOf } from '../../core/failures'
 import { NOTHING, attributes, fill, html, nodes, type Markup } from '../../core/markup'
-import type { ApiError } from '../../core/net/api'
-import { saidNo } from '../../core/net/purchases'
+import { isGone } from '../../core/net/until-gone'
 import { onNet } from '../../core/net/status'
 import { beginOpening } from '../../core/opening'
 import { S } from '../../core/state'
@@ -75,9 +74,6 @@ export function readOnceBack(): void {
     },
   })
 }
-
-/** What is gone doesn't come by trying again. */
-const isGone = (failure: unknown): boolean => saidNo(failure) && (failure as ApiError).status === 404
 
 const footContent = (foot?: Markup): Markup => html`
   ${foot}

@@ -6,7 +6,8 @@ import { serverNow } from '../../core/clock'
 import { $ } from '../../core/dom'
 import { faNum, fmtFullDate, fmtTime } from '../../core/format'
 import { element, html } from '../../core/markup'
-import { api, ApiError } from '../../core/net/api'
+import { api } from '../../core/net/api'
+import { isGone } from '../../core/net/until-gone'
 import { cachedGet } from '../../core/net/copies'
 import { beginOpening } from '../../core/opening'
 import { S } from '../../core/state'
@@ -86,7 +87,7 @@ function manage(chat: Chat, waiting: Waiting[]): void {
             button,
             async () => {
               await api(`/scheduled/${button.dataset.id}`, { method: 'DELETE' }).catch((failure: unknown) => {
-                if (!(failure instanceof ApiError && failure.status === 404)) throw failure
+                if (!isGone(failure)) throw failure
                 // Before its time it can only be gone because an earlier tap, whose answer got lost, has deleted it.
                 if (waiting.find(({ id }) => id === -Number(button.dataset.id))!.send_at <= serverNow())
                   toast('این پیام همین الان فرستاده شد')

@@ -1,12 +1,15 @@
-import { ApiError } from './api'
+import type { ApiError } from './api'
 import { saidNo } from './purchases'
 
-/** Leaves or deletes something. What isn't there any more went with an earlier request whose answer got lost; a filter's own 404 page says nothing about it. */
+/** The server itself knows no such thing. A filter's own 404 page, or a gateway's, says nothing about it. */
+export const isGone = (failure: unknown): boolean => saidNo(failure) && (failure as ApiError).status === 404
+
+/** Leaves or deletes something. What isn't there any more went with an earlier request whose answer got lost. */
 export async function untilGone<T>(request: Promise<T>): Promise<T | undefined> {
   try {
     return await request
   } catch (failure) {
-    if (saidNo(failure) && (failure as ApiError).status === 404) return undefined
+    if (isGone(failure)) return undefined
     throw failure
   }
 }

@@ -1,16 +1,9 @@
 // The links with which a service is connected, from the server or, when it is out of reach, from this device.
 import { app } from '../../core/app'
 import { Explained, wordsOf } from '../../core/failures'
+import { isGone } from '../../core/net/until-gone'
 import { works } from './connects-with'
-import {
-  isGone,
-  linksCopy,
-  readService,
-  savedLinks,
-  type Service,
-  type ServiceAnswer,
-  type ServiceLinks,
-} from '../records'
+import { linksCopy, readService, savedLinks, type Service, type ServiceAnswer, type ServiceLinks } from '../records'
 
 const GONE = 'این سرویس دیگر کار نمی‌کند'
 /** Why nothing connects with a service; one that was paid back or deleted can't be renewed. */

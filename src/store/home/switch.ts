@@ -9,6 +9,7 @@ import { fill } from '../../core/markup'
 import { swr, whileSilent } from '../../core/net/copies'
 import { known, placeOfAccount, readPurchases } from '../../core/net/purchases'
 import { onNet } from '../../core/net/status'
+import { isGone } from '../../core/net/until-gone'
 import { once } from '../../core/once'
 import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
@@ -17,15 +18,7 @@ import { isHasty } from '../../core/ui/double-taps'
 import { toast } from '../../core/ui/toast'
 import { connectLinks, keepLinks, ServiceEnded } from './connect-links'
 import { shop } from '../late-shop'
-import {
-  forOtherApps,
-  isGone,
-  readCatalog,
-  readService,
-  readTestAccount,
-  type Service,
-  type ServiceList,
-} from '../records'
+import { forOtherApps, readCatalog, readService, readTestAccount, type Service, type ServiceList } from '../records'
 import type { SwitchState } from './situation'
 import { paint, switchHtml } from './switch-face'
 import {

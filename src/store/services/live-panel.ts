@@ -8,6 +8,7 @@ import { attributes, fill, html, type Markup } from '../../core/markup'
 import { api, type ApiError } from '../../core/net/api'
 import { whileSilent } from '../../core/net/copies'
 import { saidNo } from '../../core/net/purchases'
+import { isGone } from '../../core/net/until-gone'
 import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { I, icon, SET_IC } from '../../core/ui/icons'
@@ -21,7 +22,6 @@ import { endTunnelOf } from '../home/switch-state'
 import { invoiceSheet } from './invoice'
 import { toggleQR } from '../qr-toggle'
 import {
-  isGone,
   linksCopy,
   readService,
   type Service,
