@@ -21,6 +21,7 @@ import { leaveEndedSession } from '../core/net/ended-session'
 import { authToken } from '../core/net/origins'
 import { netOk } from '../core/net/status'
 import { once } from '../core/once'
+import { withoutNulls } from '../core/pure/without-nulls'
 import { NATIVE } from '../core/shell'
 import { S, signedIn } from '../core/state'
 
@@ -78,7 +79,7 @@ export function connectSocket(): void {
   })
   for (const [event, handle] of [...serverEvents, ...announcedAs('events').flatMap(events => Object.entries(events))])
     link.on(event, (payload: unknown) =>
-      atOwnPace(event, payload, async () => {
+      atOwnPace(event, withoutNulls(payload), async () => {
         try {
           await handle(payload as never)
         } catch (reason) {
@@ -105,7 +106,7 @@ export async function emitAck<Answer extends object>(
     ignore = hearOf(link, event, payload, () => resolve({}))
   })
   try {
-    return (await Promise.race([link.timeout(patience).emitWithAck(event, payload), told])) as Answer
+    return withoutNulls((await Promise.race([link.timeout(patience).emitWithAck(event, payload), told])) as Answer)
   } catch {
     if (link.connected && !heardSince(began) && Date.now() - began >= ANSWER_MS) giveUpLink(link)
     return { error: 'offline' } as Answer & { error: string }

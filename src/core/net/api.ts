@@ -3,6 +3,7 @@ import { APP_VERSION } from '../build'
 import { learnClock } from '../clock'
 import { Explained } from '../failures'
 import { isPage } from '../pure/foreign-page'
+import { withoutNulls } from '../pure/without-nulls'
 import { NATIVE, shellJson } from '../shell'
 import { signedIn } from '../state'
 import { showMaintenance } from '../ui/maintenance'
@@ -157,7 +158,8 @@ export async function api<T = unknown>(path: string, options: ApiOptions = {}): 
     if (content === undefined) throw new ApiError(SAY.cut, { timeout: true, offline: false })
     learnClock(Date.parse(answer.headers.get('Date') ?? '') / 1000)
     if (known) known.mark = answer.headers.get('ETag') ?? undefined
-    return content as T
+    // To the console null is a value of its own, such as "no limit".
+    return (path.startsWith('/admin/') ? content : withoutNulls(content)) as T
   } finally {
     awaited.answers--
     clearTimeout(limit)
