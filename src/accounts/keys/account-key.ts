@@ -3,7 +3,6 @@ import { api } from '../../core/net/api'
 import { tabMemory } from '../../core/device'
 import { S, signedIn } from '../../core/state'
 import { E2EE } from './e2ee'
-import { e2eeHealSoon } from '../sealing/heal'
 import { e2eeCheckIdentity, e2eeEvent } from './key-events'
 import { keyOpened } from './key-opened'
 import { leaveCopy } from './leave-copy'
@@ -49,7 +48,6 @@ function restored(password?: string): void {
   keyOpened()
   // Each new link looks by itself.
   if (password || S.socket?.connected) void checkKey()
-  e2eeHealSoon(4000)
   // The device remembers that the account needs its password no more. A sign-in asks by itself.
   if (!password && !hasMoved(S.me!.username)) void authParams(S.me!.username)
 }

@@ -8,8 +8,9 @@ export function keyOpened(): void {
   hideRelogBar()
   syncRelogStrip()
   showOpened()
-  // Words written meanwhile have waited for it.
+  // Words written meanwhile have waited for it, and what was sent meanwhile is sealed for the account's other devices now.
   void app.outboxFlush()
+  app.e2eeHealSoon(4000)
 }
 
 /** Opens the messages and the chat list with the keys there are now. */
