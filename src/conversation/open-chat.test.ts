@@ -68,9 +68,18 @@ test('a message is drawn though the server says null wherever it has no value', 
       .split(' ')
       .map(name => [name, null]),
   )
-  const messages = ['text', 'image', 'video', 'voice', 'file', 'videonote', 'sticker', 'location', 'contact', 'call'].map(
-    type => ({ ...said({ type: type as 'text', chat_id: id }), ...nothing }),
-  )
+  const messages = [
+    'text',
+    'image',
+    'video',
+    'voice',
+    'file',
+    'videonote',
+    'sticker',
+    'location',
+    'contact',
+    'call',
+  ].map(type => ({ ...said({ type: type as 'text', chat_id: id }), ...nothing }))
   vi.stubGlobal('fetch', async () => Response.json({ messages }))
   await openChat(id)
   await vi.waitFor(() => expect($$('[id^=msg-]').map(row => row.id)).toEqual(messages.map(one => `msg-${one.id}`)))

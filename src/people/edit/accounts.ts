@@ -1,7 +1,6 @@
 // Every account that was signed in on this device.
 import { countUnsent } from '../../core/announce'
 import { app } from '../../core/app'
-import { IS_EN } from '../../core/build'
 import { $ } from '../../core/dom'
 import { faNum } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
@@ -13,6 +12,7 @@ import { avatarHtml } from '../../core/ui/avatar'
 import { callGoesOn } from '../../core/ui/call-goes-on'
 import { I, SET_IC } from '../../core/ui/icons'
 import { uiConfirm } from '../../core/ui/questions'
+import { sureToSignOut } from '../../core/ui/sure-to-sign-out'
 import { closeSheet, sheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 import { openMyPhotos } from './photos'
@@ -104,12 +104,8 @@ export function accountsSheet(photoChanged?: () => void): void {
 
 /** Its login ends too: nobody could come back to it. False where that wasn't meant. */
 async function forget(uid: number): Promise<boolean> {
-  const { token, name, username } = ACCOUNTS.list().find(entry => entry.uid === uid) ?? {}
-  const leaves = await uiConfirm(
-    `از حسابِ «${name || username}» خارج می‌شوی؟ آنچه در آن نوشته و نفرستاده‌ای پاک می‌شود، و برای برگشتن رمزش لازم است.`,
-    { ok: IS_EN ? 'Log out' : 'خروج', danger: true },
-  )
-  if (!leaves) return false
+  const { token, name, username } = ACCOUNTS.list().find(entry => entry.uid === uid)!
+  if (!(await sureToSignOut({ uid, name: name || username }))) return false
   ACCOUNTS.forget(uid)
   void app.removeCopies(uid)
   if (token)
