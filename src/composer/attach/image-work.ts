@@ -1,5 +1,6 @@
 // Pictures on their way out: shrunk, cut, turned, and made into a tiny preview.
 import { dropUrl, urlOf } from '../../core/ui/file-address'
+import { MOST_PIXELS } from '../../core/ui/picture-size'
 
 const PREVIEW_PX = 24
 const PREVIEW_QUALITY = 0.5
@@ -23,26 +24,37 @@ async function pictureIn(file: Blob): Promise<HTMLImageElement> {
   }
 }
 
-/** A surface to draw on; white, or what is transparent would turn black. */
-function paper(width: number, height: number): { canvas: HTMLCanvasElement; pen: CanvasRenderingContext2D } {
+/** A surface to draw on; white, or what is transparent would turn black in a JPEG. */
+function paper(
+  width: number,
+  height: number,
+  colour = '#fff',
+): { canvas: HTMLCanvasElement; pen: CanvasRenderingContext2D } {
   const canvas = document.createElement('canvas')
   canvas.width = Math.max(1, Math.round(width))
   canvas.height = Math.max(1, Math.round(height))
   const pen = canvas.getContext('2d')!
-  pen.fillStyle = '#fff'
+  pen.fillStyle = colour
   pen.fillRect(0, 0, canvas.width, canvas.height)
   pen.imageSmoothingQuality = 'high'
   return { canvas, pen }
 }
 
 /** The drawing as a file that is named after the one it was made from; null when there was no memory for it. */
-async function jpegOf(canvas: HTMLCanvasElement, quality: number, { name }: File): Promise<File | null> {
+async function drawnFile(
+  canvas: HTMLCanvasElement,
+  quality: number,
+  { name }: File,
+  type = 'image/jpeg',
+): Promise<File | null> {
   const bytes = await new Promise<Blob | null>(resolve => {
-    canvas.toBlob(resolve, 'image/jpeg', quality)
+    canvas.toBlob(resolve, type, quality)
   })
   // A phone keeps the surface's memory until it is told to let go.
   canvas.width = canvas.height = 0
-  return bytes && new File([bytes], `${(name || 'photo').replace(/\.\w+$/, '')}.jpg`, { type: 'image/jpeg' })
+  // Browsers that don't write this format write a PNG.
+  const ending = bytes?.type.replace('image/', '').replace('jpeg', 'jpg')
+  return bytes && new File([bytes], `${(name || 'photo').replace(/\.\w+$/, '')}.${ending}`, { type: bytes.type })
 }
 
 /** A blurred preview so small that it travels inside the message; null for what is no picture. */
@@ -60,17 +72,24 @@ export async function makeThumb(file: Blob): Promise<string | null> {
 
 /** Of other pictures nobody knows what they tell beside what they show. */
 const KNOWN = /^image\/(jpeg|png|webp|avif)$/
+/** Drawn anew, these would stand still. */
+const MOVES = /^(GIF8|....ftyp.{0,64}avis|RIFF....WEBPVP8X.*ANIM|\x89PNG.*acTL)/s
+const BEGINNING = 65_536
 
-/** The photo in a size that a phone's link can carry, or the file itself when that is no gain. */
-export async function downscaleImage(file: File, longest = 1600, quality = 0.82): Promise<File> {
-  const mayStay = KNOWN.test(file.type)
-  if (file.type === 'image/gif' || (mayStay && file.size < SMALL_FILE)) return file
+/** The picture in a size that a phone's link can carry and that everybody's page draws, or the file itself when that is no gain. */
+export async function downscaleImage(file: File, longest = 1600, quality = 0.82, type = 'image/jpeg'): Promise<File> {
   try {
     const picture = await pictureIn(file)
-    const scale = Math.min(1, longest / Math.max(picture.naturalWidth, picture.naturalHeight))
-    const { canvas, pen } = paper(picture.naturalWidth * scale, picture.naturalHeight * scale)
+    const { naturalWidth, naturalHeight } = picture
+    const isHuge = naturalWidth * naturalHeight > MOST_PIXELS
+    const mayStay = !isHuge && KNOWN.test(file.type)
+    if (mayStay && file.size < SMALL_FILE) return file
+    const begins = new TextDecoder('latin1').decode(await file.slice(0, BEGINNING).arrayBuffer())
+    if (!isHuge && MOVES.test(begins)) return file
+    const scale = Math.min(1, longest / Math.max(naturalWidth, naturalHeight))
+    const { canvas, pen } = paper(naturalWidth * scale, naturalHeight * scale, type === 'image/jpeg' ? '#fff' : '#fff0')
     pen.drawImage(picture, 0, 0, canvas.width, canvas.height)
-    const smaller = await jpegOf(canvas, quality, file)
+    const smaller = await drawnFile(canvas, quality, file, type)
     return smaller && (!mayStay || smaller.size < file.size) ? smaller : file
   } catch {
     return file /* whatever it is, it goes as it is */
@@ -96,7 +115,7 @@ export async function editImage(file: File, { x, y, w, h }: Box, degrees = 0): P
   pen.translate(canvas.width / 2, canvas.height / 2)
   pen.rotate((degrees * Math.PI) / 180)
   pen.drawImage(picture, naturalWidth * x, naturalHeight * y, width, height, -width / 2, -height / 2, width, height)
-  const edited = await jpegOf(canvas, EDIT_QUALITY, file)
+  const edited = await drawnFile(canvas, EDIT_QUALITY, file)
   if (!edited) throw new Error('The picture is too large to be drawn')
   return edited
 }

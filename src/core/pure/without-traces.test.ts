@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { formWithoutTraces, TELLS_MORE, withoutTraces } from './without-traces'
 
@@ -13,6 +13,7 @@ test.each([
   ['photo.webp', 'VP8 '],
   ['photo.gif', '\x2c\0\0'],
   ['photo.heic', 'mdat'],
+  ['moving.avif', 'tref'],
   ['film.mp4', 'mdat'],
   ['film.webm', '\x1f\x43\xb6\x75'],
   ['song.m4a', 'mdat'],
@@ -59,6 +60,23 @@ test.each([
   const form = new FormData()
   form.append('file', new File([begins], name, { type }))
   await expect(formWithoutTraces(form)).rejects.toThrow(TELLS_MORE)
+})
+
+test('damaged files leave no larger than they are, or not at all, and none ends in an accident', async () => {
+  let seed = 7
+  const random = (most: number): number => {
+    seed = (Math.imul(seed, 1103515245) + 12345) & 0x7fffffff
+    return Math.floor((seed / 0x80000000) * most)
+  }
+  for (const name of readdirSync(folder)) {
+    const whole = readFileSync(folder + name)
+    for (let times = 0; times < 40; times++) {
+      const bytes = Uint8Array.from(whole.subarray(0, 16 + random(whole.length - 16)))
+      for (let flips = random(4); flips; flips--) bytes[random(bytes.length)] = random(256)
+      const after = await withoutTraces(new File([bytes], name))
+      expect(after?.size ?? 0, `${name}, ${times}`).toBeLessThan(bytes.length + 50)
+    }
+  }
 })
 
 test('of a large film only slices are read', async () => {

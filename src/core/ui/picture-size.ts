@@ -2,8 +2,8 @@
 // So each picture on the page stays unseen until its size is known: browsers read that without drawing it, in all formats that they know.
 import { isPicked } from './file-address'
 
-/** Photos are made smaller than this before they are sent. */
-const MOST = 4096 * 4096
+/** Pictures are made smaller than this before they are sent. */
+export const MOST_PIXELS = 4096 * 4096
 /** What lies within a message is only its blurred preview. */
 const MOST_WITHIN = 100 * 100
 
@@ -11,7 +11,7 @@ const MOST_WITHIN = 100 * 100
 function refuse(picture: HTMLImageElement): boolean {
   const { src, naturalWidth, naturalHeight } = picture
   const pixels = naturalWidth * naturalHeight
-  if (pixels <= MOST_WITHIN || (pixels <= MOST && !src.startsWith('data:')) || isPicked(src)) return false
+  if (pixels <= MOST_WITHIN || (pixels <= MOST_PIXELS && !src.startsWith('data:')) || isPicked(src)) return false
   picture.removeAttribute('src')
   return true
 }
