@@ -165,6 +165,27 @@ const namesOf = (payloads: SendPayload[]): string[] =>
   payloads.map(({ body }) => (JSON.parse(body!) as { name: string }).name)
 const soon = (assertion: () => void): Promise<void> => vi.waitFor(assertion, { timeout: 3000 })
 
+test('until a slow phone has the file, its bubble says that the app has to stay open', async () => {
+  const page = await openPage()
+  const { offOpen } = await import('../../core/net/offline')
+  const busy = (await offOpen('vesk-files'))!.transaction('files', 'readwrite').objectStore('files')
+  let isHeld = true
+  const hold = (): void => {
+    if (isHeld) busy.get('x').onsuccess = hold
+  }
+  hold()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const sending = page.send(letter())
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(page.bubbles()).toEqual([expect.stringContaining('برنامه را نبند')])
+  const finish = holdUpload()
+  isHeld = false
+  vi.useRealTimers()
+  await soon(() => expect([page.bubbles(), upload.mock.calls.length]).toEqual([[''], 1]))
+  finish()
+  await sending
+})
+
 test('who comes into the group while a file goes up can open it too', async () => {
   const page = await openPage()
   const members = [{ userId: 7 }] as never[]

@@ -40,6 +40,7 @@ const SAY = {
   refused: (reason: string) => `ارسال نشد: ${reason}${AGAIN}`,
   heavy: `شاید این فایل برای حافظهٔ این گوشی بزرگ باشد${AGAIN}`,
   noAnswer: `ارسال نشد — جوابی از سرور نیامد؛ برای تلاش دوباره بزنید ↻`,
+  notKept: 'هنوز روی گوشی ذخیره نشده؛ تا ارسال نشده، برنامه را نبند',
   elsewhere: (title?: string) =>
     `ارسالِ فایل${title ? ` به «${title}»` : ''} ناموفق بود — در همان گفتگو برای تلاش دوباره بزن ↻`,
 }
@@ -88,13 +89,22 @@ export async function sendFile(
 ): Promise<void> {
   const send = chat && accept(file, extra, chat, options)
   if (!send) return
+  const { job, upload } = send
+  const warn = (warning: string): void => {
+    if (upload.warning === warning) return
+    upload.warning = warning
+    if (!hasStopped(upload) && !hasLeft(send)) turnUpload(upload, upload.state)
+  }
+  // A recording on a full phone lies in a record of its own.
+  const safe = send.kept.then(async () => warn(job.note || (await written(job.bytes)) ? '' : SAY.notKept))
   send.shown = Promise.race([
-    send.kept,
+    safe,
     new Promise(resolve => {
-      setTimeout(resolve, KEPT_MS)
+      setTimeout(resolve, KEPT_MS, SAY.notKept)
     }),
-  ]).then(() => {
-    const { msg } = send.upload
+  ]).then(warning => {
+    if (warning) warn(SAY.notKept)
+    const { msg } = upload
     if (!hasLeft(send) && S.activeChat?.id === chat.id && !S.messages.includes(msg)) showAtEnd(msg, send.job)
   })
   void start(send)
@@ -140,6 +150,7 @@ function accept(
     // Words written after an album don't fall between its pictures and its films.
     firstUntil: firstUntil(job.album ? 'image' : type),
     state: 'going',
+    warning: '',
     pct: 0,
     breaks: 0,
     turnedAt: 0,

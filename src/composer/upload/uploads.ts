@@ -28,6 +28,8 @@ export interface Upload {
   firstUntil: number
   /** While it's "sending" all of it is up, and nobody can take back the message itself. Once it has stopped, `msg.failed` says why. */
   state: 'going' | 'sending' | WaitsFor
+  /** Stands in its bubble as long as closing the app would lose the file. */
+  warning: string
   pct: number
   /** Attempts in a row that the link has ended and that got no further. */
   breaks: number
@@ -92,12 +94,12 @@ export function showProgress(upload: Upload, row: HTMLElement | null = rowOf(upl
 
 /** Shows what has just changed, on the screen and in the record that the next drawing reads. */
 export function turnUpload(upload: Upload, state: Upload['state'], why = ''): void {
-  const { msg } = upload
+  const { msg, warning } = upload
   const { failed: before = '' } = msg
   Object.assign(upload, { state, turnedAt: performance.now() })
-  msg.failed = why
+  msg.failed = [why, warning].filter(Boolean).join(' — ')
   const row = rowOf(msg)
-  if (why !== before) app.rerenderMsg(msg)
+  if (msg.failed !== before) app.rerenderMsg(msg)
   else if (row) drawUpload(row, msg)
   void app.showWaiting()
 }
