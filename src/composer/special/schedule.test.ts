@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { scheduleSheet } from './schedule'
+import { loadScheduledBar } from './scheduled-bar'
 import { field, me, openChat, reza, slowQueue, type } from '../composer.fixture'
 import { draftKeyOf, draftOf } from '../drafts'
 import { write } from '../field'
@@ -57,4 +58,23 @@ test('what is written into the sheet stands in the composer at once, also for a 
   scheduleSheet(reza, field().value)
   $('.sheet .sheet-go')!.click()
   await vi.waitFor(() => expect([draftOf(draftKeyOf(reza.id)), field().value]).toEqual(['', '']))
+})
+
+test('a message that the browser has sent twice over a breaking line waits once', async () => {
+  const chat = { id: 4, type: 'channel' } as Chat
+  Object.assign(S, { me: { id: 7 }, activeChat: chat })
+  offer({ e2eeDecryptMessages: async messages => messages })
+  document.body.replaceChildren(Object.assign(document.createElement('div'), { id: 'pinbar' }))
+  const send_at = Date.now() / 1000 + 3600
+  const waiting = [5, 6].map(id => ({ id, text: 'فردا', send_at }))
+  const deleted = new Set<string>()
+  vi.stubGlobal('fetch', async (url: string, { method }: RequestInit) => {
+    if (method === 'DELETE') deleted.add(url)
+    return Response.json({ scheduled: [...waiting, { id: 7, text: 'فردا', send_at: send_at + 60 }] })
+  })
+  await loadScheduledBar(chat)
+  expect([$('#schedBar')?.textContent, deleted]).toEqual([
+    expect.stringContaining('۲ پیام'),
+    new Set(['/api/scheduled/6']),
+  ])
 })

@@ -30,8 +30,17 @@ export async function loadScheduledBar(chat: Chat): Promise<void> {
     () => null /* the bar stays as it was */,
   )
   if (!answer) return
+  const { scheduled } = answer.d
+  // Browsers repeat a broken request by themselves: the same words, sealed alike for the same moment, are one message.
+  const once = scheduled.filter((one, at) => scheduled.findIndex(same => isSame(one, same)) === at)
+  if (!answer.at)
+    for (const one of scheduled)
+      if (!once.includes(one))
+        api(`/scheduled/${one.id}`, { method: 'DELETE' }).catch(() => {
+          /* the next reading tries again */
+        })
   // Some of those that were known before the network went have gone out since.
-  const there = answer.d.scheduled.filter(({ send_at }) => !answer.at || send_at > serverNow())
+  const there = once.filter(({ send_at }) => !answer.at || send_at > serverNow())
   // They are opened like messages. The negative ids keep this device from asking others for missing keys: the server has no messages with these numbers yet.
   const waiting = there.map(
     one =>
@@ -41,14 +50,16 @@ export async function loadScheduledBar(chat: Chat): Promise<void> {
   if (!reading.over && S.activeChat?.id === chat.id) draw(chat, waiting)
 }
 
-/** By its words as the server has them, and its time. There may be two: browsers repeat a broken request by themselves. */
-export async function takeBack(
-  chat: Chat,
-  { text, send_at }: Pick<Waiting, 'text'> & { send_at: number | null },
-): Promise<void> {
+interface Asked {
+  /** As the server has them. */
+  text: string
+  send_at: number | null
+}
+const isSame = (one: Asked, other: Asked): boolean => one.text === other.text && one.send_at === other.send_at
+
+export async function takeBack(chat: Chat, before: Asked): Promise<void> {
   const { scheduled } = await api<{ scheduled: Waiting[] }>(`/chats/${chat.id}/scheduled`)
-  for (const one of scheduled)
-    if (one.text === text && one.send_at === send_at) await api(`/scheduled/${one.id}`, { method: 'DELETE' })
+  for (const one of scheduled) if (isSame(one, before)) await api(`/scheduled/${one.id}`, { method: 'DELETE' })
 }
 
 function draw(chat: Chat, waiting: Waiting[]): void {

@@ -11,6 +11,7 @@ import { locked, ME, openChatWith, photo, sealed } from './viewing.fixture'
 let asked: string[], answer: () => Response
 
 beforeEach(() => {
+  localStorage.clear()
   asked = []
   answer = () => Response.json({ ttl: 5 })
   vi.stubGlobal('fetch', async (url: string) => {
@@ -125,20 +126,21 @@ test.each<[string, () => void, string | undefined]>([
 
 test('a refused opening shows nothing, and the next tap may try again', async () => {
   openChatWith(photo(1, { view_ttl: -1, ...sealed }))
-  answer = () => Response.json({ error: 'این رسانه قبلاً باز شده' }, { status: 410 })
+  answer = () => Response.json({ error: 'عضوِ این گفتگو نیستی' }, { status: 403 })
   await openOneTime(1)
-  expect([open(), said(), S.messages.length]).toEqual([0, 'این رسانه قبلاً باز شده', 1])
+  expect([open(), said(), S.messages.length]).toEqual([0, 'عضوِ این گفتگو نیستی', 1])
   answer = () => Response.json({ ttl: -1 })
   await openOneTime(1)
   expect([open(), $('.one-time-left')!.textContent]).toEqual([1, '۱×'])
 })
 
-test('one whose yes got lost on the way is shown all the same', async () => {
+test('one whose yes got lost, because the browser asked twice by itself, is shown all the same: once, also after the app was killed', async () => {
   openChatWith(photo(1, { view_ttl: 5, ...sealed }))
-  answer = () => {
-    answer = () => Response.json({ error: 'این رسانه یک بار باز شده است' }, { status: 410 })
-    throw new TypeError('Failed to fetch')
-  }
+  answer = () => Response.json({ error: 'این رسانه یک بار باز شده است' }, { status: 410 })
   await openOneTime(1)
   expect([open(), $('.one-time-left')!.textContent]).toEqual([1, '۵'])
+  $('#otX')!.click()
+  openChatWith(photo(1, { view_ttl: 5, ...sealed }))
+  await openOneTime(1)
+  expect([open(), said()]).toEqual([0, 'این رسانه یک بار باز شده است'])
 })

@@ -1,12 +1,14 @@
 // Pictures and videos that may be looked at once. The server's yes to opening uses one up; until then nothing is lost.
 import type { Message } from '../../conversation/types'
 import { app } from '../../core/app'
+import { deviceMemory } from '../../core/device'
 import { $ } from '../../core/dom'
 import { Explained, tellFailure } from '../../core/failures'
 import { faNum } from '../../core/format'
 import { element, html } from '../../core/markup'
 import { outOfSight } from '../../core/frame/layers'
 import { api, ApiError } from '../../core/net/api'
+import { saidNo } from '../../core/net/purchases'
 import { mediaPath } from '../../core/safe'
 import { shell, shellOffers } from '../../core/shell'
 import { S } from '../../core/state'
@@ -60,6 +62,7 @@ async function open(message: Message): Promise<void> {
     // Whoever has left meanwhile would miss it.
     if (outOfSight('cover') || !S.messages.some(({ id }) => id === message.id)) return
     const ttl = await spend(message)
+    deviceMemory.set(shownAt(message.id), '1')
     shown = true
     view(message.id, media, Math.max(0, ttl), () => dropUrl(file))
   } finally {
@@ -67,21 +70,19 @@ async function open(message: Message): Promise<void> {
   }
 }
 
-/** By message: the server may have said yes, but nobody has heard it, and nobody has seen a thing. */
-const unheard = new Set<number>()
+const shownAt = (id: number): string => `once:${S.me?.id}:${id}`
 
 /** Uses it up, and gives the seconds for which it may be looked at. */
 async function spend({ id, view_ttl = 0 }: Message): Promise<number> {
   for (const began = performance.now(); ;) {
     try {
       const { ttl = 0 } = await api<{ ttl?: number }>(`/messages/${id}/open`, { method: 'POST' })
-      unheard.delete(id)
       return ttl
     } catch (failure) {
       const { status = 0, sent, timeout } = failure instanceof ApiError ? failure : {}
-      if ((status === 404 || status === 410) && unheard.delete(id)) return view_ttl
+      // Over a line that breaks browsers ask twice by themselves: what was never seen here was used up by the first request.
+      if ((status === 404 || status === 410) && saidNo(failure) && !deviceMemory.get(shownAt(id))) return view_ttl
       if (!sent && !timeout && status < 500) throw failure
-      unheard.add(id)
       await new Promise(resolve => {
         setTimeout(resolve, AGAIN_MS)
       })
