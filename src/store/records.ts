@@ -4,6 +4,7 @@ import { deviceMemory } from '../core/device'
 import { api } from '../core/net/api'
 import { cachedGet } from '../core/net/copies'
 import { ck, offGet, offPut } from '../core/net/offline'
+import { unlessDone } from '../core/net/unless-done'
 import { S } from '../core/state'
 import type { ServiceCard } from '../goods/types'
 
@@ -161,18 +162,12 @@ export async function readService(id: number): Promise<ServiceAnswer> {
   return answer
 }
 
-/** Makes the free test account. If the answer gets lost, it may exist all the same, and a browser's own repeat is refused because of it: the list of services tells. */
-export async function claimTest(): Promise<TestClaim> {
-  try {
-    return await api<TestClaim>('/test-account/claim', { method: 'POST' })
-  } catch (failure) {
-    const made = await api<ServiceList>('/services').then(
-      ({ services }) => services.find(one => one.is_test && isAlive(one)),
-      () => undefined,
-    )
-    if (!made) throw failure
-    return { service_id: made.id }
-  }
+/** Makes the free test account. */
+export function claimTest(): Promise<TestClaim> {
+  return unlessDone(api<TestClaim>('/test-account/claim', { method: 'POST' }), async () => {
+    const made = (await api<ServiceList>('/services')).services.find(one => one.is_test && isAlive(one))
+    return made && { service_id: made.id }
+  })
 }
 
 const linksKey = (id: number): string => ck(`svc/${id}`)

@@ -1,5 +1,6 @@
 // The requests to fill a wallet, as staff see them.
 import { api } from '../../core/net/api'
+import { unlessDone } from '../../core/net/unless-done'
 import { means } from '../../core/pure/server-words'
 import { insist } from '../kit'
 import { landOnce } from '../people/request-keys'
@@ -54,8 +55,13 @@ export function decideTopup(
   id: number,
   decision: { approve: boolean; force?: boolean; reason?: string; receipt?: string },
 ): Promise<unknown> {
+  const status: TopupStatus = decision.approve ? 'approved' : 'rejected'
   return landOnce(`topup:${id}:${decision.approve}`, key =>
-    insist(() => api<object>(`/admin/topups/${id}/review`, { method: 'POST', body: { ...decision, key } })),
+    unlessDone(
+      insist(() => api<object>(`/admin/topups/${id}/review`, { method: 'POST', body: { ...decision, key } })),
+      // Not every server knows the key.
+      async () => (await api<TopupList>(`/admin/topups?status=${status}`)).topups?.find(one => one.id === id),
+    ),
   )
 }
 

@@ -78,6 +78,15 @@ test('approving asks once, takes the card out in its place and counts anew', asy
   ])
 })
 
+test('an approval that the browser has sent twice by itself is no colleague’s: nobody fills the wallet by hand as well', async () => {
+  await open([topup(1)])
+  server['/admin/topups/1/review'] = refusal('این درخواست قبلاً بررسی شده')
+  server['/admin/topups?status=approved'] = { topups: [topup(1)] }
+  await tap('[data-topup="1"] [data-approve]')
+  await reply(true)
+  expect(said()).toContain('اضافه شد')
+})
+
 test('an approval without an answer is asked for again under the same name, by itself and by the next tap', async () => {
   await open([topup(1), topup(2)])
   server['/admin/topups/1/review'] = () => (sent.length < 3 ? new ApiError('دیر', { timeout: true }) : undefined)

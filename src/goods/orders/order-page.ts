@@ -8,6 +8,7 @@ import { fill, html } from '../../core/markup'
 import { api, ApiError } from '../../core/net/api'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { saidNo } from '../../core/net/purchases'
+import { unlessDone } from '../../core/net/unless-done'
 import { S } from '../../core/state'
 import { askBalance } from '../../core/ui/balance'
 import { busyButton } from '../../core/ui/busy'
@@ -187,15 +188,13 @@ async function cancel(
   })
 }
 
-/** Cancels the order. When no answer comes, the order itself tells whether it was cancelled. */
 async function calledOff({ id }: ServiceOrder): Promise<ServiceOrder> {
-  try {
-    return (await api<{ order: ServiceOrder }>(`/shop/service-orders/${id}/cancel`, { method: 'POST', body: {} })).order
-  } catch (failure) {
-    const now = saidNo(failure) ? undefined : await readOrder(id).catch(() => undefined /* the first reason counts */)
-    if (now?.status !== 'canceled') throw failure
-    return now
-  }
+  const cancelled = api<{ order: ServiceOrder }>(`/shop/service-orders/${id}/cancel`, { method: 'POST', body: {} })
+  const { order } = await unlessDone(cancelled, async () => {
+    const now = await readOrder(id)
+    return now.status === 'canceled' && { order: now }
+  })
+  return order
 }
 
 /** Reads the balance after a refund. */

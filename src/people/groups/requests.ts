@@ -2,6 +2,7 @@ import type { Chat } from '../../chats/types'
 import { faNum } from '../../core/format'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
+import { unlessDone } from '../../core/net/unless-done'
 import type { User } from '../../core/state'
 import { avatarHtml } from '../../core/ui/avatar'
 import { guardTap } from '../../core/ui/guard'
@@ -51,10 +52,17 @@ export function requestsFlow(chat: Chat): Promise<void> {
             void guardTap(
               button,
               async () => {
-                await api(`/chats/${id}/requests/${button.closest<HTMLElement>('.row')!.dataset.user}`, {
-                  method: 'POST',
-                  body: { approve },
-                })
+                const user = Number(button.closest<HTMLElement>('.row')!.dataset.user)
+                await unlessDone(
+                  api(`/chats/${id}/requests/${user}`, { method: 'POST', body: { approve } }),
+                  async () => {
+                    const { members } = await api<{ members: User[] }>(`/chats/${id}`)
+                    const left = await api<{ requests: Asking[] }>(`/chats/${id}/requests`)
+                    return (
+                      !left.requests.some(one => one.id === user) && members.some(one => one.id === user) === approve
+                    )
+                  },
+                )
                 if (button.isConnected) closeSheet()
                 toast(approve ? 'پذیرفته شد ✅' : 'رد شد')
                 readPageAgain(chat)

@@ -3,6 +3,7 @@ import { app } from '../../core/app'
 import { tellFailure } from '../../core/failures'
 import { api } from '../../core/net/api'
 import { snapChange } from '../../core/net/copies'
+import { unlessDone } from '../../core/net/unless-done'
 import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { uiConfirm } from '../../core/ui/questions'
@@ -59,10 +60,10 @@ export async function closeTopup(id: number, hasReceipt: boolean, button: HTMLBu
 
 async function deleteTopup(id: number): Promise<boolean> {
   try {
-    await api(`/wallet/topup/${id}`, { method: 'DELETE' }).catch(async (failure: unknown) => {
-      // Only the answer may have been lost, or another tab was first: then it is gone.
-      const { topups } = await readWallet(READ_MS).catch(() => ({ topups: undefined }))
-      if (!topups || topups.some(one => one.id === id)) throw failure
+    // Another tab may have been first, too.
+    await unlessDone(api(`/wallet/topup/${id}`, { method: 'DELETE' }), async () => {
+      const { topups } = await readWallet(READ_MS)
+      return !!topups && !topups.some(one => one.id === id)
     })
     S.walletPending = S.walletPending?.filter(one => one.id !== id)
     toast('درخواست بسته شد')

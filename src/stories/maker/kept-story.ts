@@ -44,9 +44,10 @@ export async function throwAway(): Promise<void> {
 /** True when one of these was thrown away, and is gone now. */
 export async function takeBackThrown(own: readonly Story[]): Promise<boolean> {
   const path = (await snapGet<string>(THROWN))?.v
-  const story = path && own.find(({ file_path }) => file_path === path)
-  if (!story) return false
-  await erase(`/stories/${story.id}`)
+  const thrown = own.filter(({ file_path }) => path && file_path === path)
+  if (!thrown.length) return false
+  // Over a line that breaks browsers publish it twice by themselves.
+  for (const { id } of thrown) await erase(`/stories/${id}`)
   await snapPut(THROWN, null)
   return true
 }

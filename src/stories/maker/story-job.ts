@@ -1,5 +1,6 @@
 // The way of a finished story to the server. What has arrived once isn't sent again, however often the job has to run.
 import { forgetStory, keepStory } from './kept-story'
+import { erase } from '../around/sheets'
 import type { Audience, Story, StoryElement, StoryGroup, StoryJob } from '../types'
 import type { UploadError } from '../../composer/upload/upload-failure'
 import { app } from '../../core/app'
@@ -41,13 +42,16 @@ export function storyJob(story: Prepared, unsure = false): StoryJob {
     const { path } = story
     if (layer) story.layerPath ??= await upload(layer)
     progress(97)
-    if (unsure && (await isPublished(path))) return
+    if (unsure && (await publishedFrom(path)).length) return
     const { layerPath } = story
     const drawn: StoryElement[] = layerPath ? [{ t: 'img', p: layerPath, x: 0.5, y: 0.5, w: 1, h: 1, s: 1, r: 0 }] : []
     unsure = true
     await api('/stories', {
       method: 'POST',
       body: { file_path: path, type, audience, elements: [...drawn, ...elements], notify: audience === 'everyone' },
+    })
+    void dropRepeated(path).catch(() => {
+      /* its author sees it twice */
     })
   }
   return async progress => {
@@ -63,9 +67,13 @@ export function storyJob(story: Prepared, unsure = false): StoryJob {
   }
 }
 
-export async function isPublished(path: string): Promise<boolean> {
+export async function publishedFrom(path: string): Promise<Story[]> {
   const { story_groups } = await api<{ story_groups: StoryGroup[] }>('/stories')
-  return story_groups.some(
-    ({ user, stories }) => user.id === S.me?.id && stories.some(({ file_path }: Story) => file_path === path),
-  )
+  const own = story_groups.find(({ user }) => user.id === S.me?.id)?.stories ?? []
+  return own.filter(({ file_path }) => file_path === path)
+}
+
+/** Over a line that breaks browsers publish it twice by themselves. */
+async function dropRepeated(path: string): Promise<void> {
+  for (const { id } of (await publishedFrom(path)).slice(1)) await erase(`/stories/${id}`)
 }

@@ -228,6 +228,17 @@ test('a story thrown away after a lost answer doesn’t go out under the open me
   expect([deleted, await takeBackThrown(own), steps.storyUp()]).toEqual([['/api/stories/5'], false, null])
 })
 
+test('a story that the browser has published twice over a breaking line stands there once', async () => {
+  const deleted: string[] = []
+  vi.stubGlobal('fetch', async (path: string, { method }: RequestInit) => {
+    if (method === 'DELETE') deleted.push(path)
+    const stories = [5, 6].map(id => ({ id, file_path: '/uploads/1' }))
+    return Response.json({ story_groups: [{ user: { id: 1 }, stories }] })
+  })
+  await send()
+  await vi.waitFor(() => expect(deleted).toEqual(['/api/stories/6']))
+})
+
 test('one that was thrown away stays so, though the app is killed meanwhile: first that is kept, then the story goes', async () => {
   answers = ['never arrived']
   await send()

@@ -1,6 +1,6 @@
 // The one story on its way to the server, and what one's own circle tells of it.
 import { forgetStory, leftStory, throwAway } from './kept-story'
-import { isPublished, isRefused, storyJob } from './story-job'
+import { isRefused, publishedFrom, storyJob } from './story-job'
 import type { Audience, StoryJob, StoryUp } from '../types'
 import { join, steps } from '../steps'
 import { svAnchor } from '../row/hold'
@@ -88,7 +88,7 @@ async function bringBack(): Promise<void> {
   const me = (lookedFor = S.me?.id)
   const story = await leftStory()
   if (!story) return
-  if (story.path && (await isPublished(story.path).catch(() => false))) return forgetStory()
+  if (story.path && (await publishedFrom(story.path).catch(() => [])).length) return forgetStory()
   if (up || S.me?.id !== me) return
   up = { job: storyJob(story, !!story.path), audience: story.audience, failed: true, pct: 0, waits: !story.refused }
   storyUpPaint()
