@@ -8,7 +8,7 @@ const LEAVING_MS = 260
 
 let toastTimer: ReturnType<typeof setTimeout> | undefined
 
-/** One short notice at the bottom of the screen; a new one takes the old one's place. With `onTap` it is a button, for undo and the like. A "✅" in its words is drawn as the app's own check; `good` puts one to words that have none. `during` keeps it for as long as that takes. */
+/** One short notice at the top of the screen; a new one takes the old one's place. With `onTap` it is a button, for undo and the like. A "✅" in its words is drawn as the app's own check; `good` puts one to words that have none. `during` keeps it for as long as that takes. */
 export function toast(
   message: string,
   {
