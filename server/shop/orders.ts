@@ -8,7 +8,7 @@ import { panelReady } from './panel'
 import { panelFor } from './panels'
 import { openShelf, planFor } from './plans'
 import { customPrice, KINDS, payable, pricing, sizeName } from './pricing'
-import { asShown, buyer, once, purchase } from './purchases'
+import { asShown, buyer, purchase, sell } from './purchases'
 import { recordSale } from './sales'
 import { addService, checkNew, type Size } from './services'
 import { isOn } from '../ground/settings'
@@ -67,7 +67,7 @@ api.post('/orders', async c => {
     ...wanted
   } = await bodyOf(c, { ...wish, code: maybe(text(64)), custom_name: maybe(text(32)), ...purchase })
   return c.json(
-    await once(
+    await sell(
       me,
       order_key,
       () => {
@@ -76,10 +76,12 @@ api.post('/orders', async c => {
         asShown(price, expect)
         checkNew(custom_name)
         enter(me, 'purchase', -price, title)
-        const service = addService(me, { ...size, price }, { note: custom_name })
-        recordSale({ user_id: me.id, service_id: service.id, how: 'new', title, plan_id, discount_id, price })
-        note(c, 'vpn.order', { user: me, target: service.email, text: `«${title}» خرید، ${toman(price)}` })
-        return {}
+        return () => {
+          const service = addService(me, { ...size, price }, { note: custom_name })
+          recordSale({ user_id: me.id, service_id: service.id, how: 'new', title, plan_id, discount_id, price })
+          note(c, 'vpn.order', { user: me, target: service.email, text: `«${title}» خرید، ${toman(price)}` })
+          return {}
+        }
       },
       panelReady,
     ),

@@ -149,7 +149,7 @@ export async function readTestAccount(): Promise<TestAccountInfo> {
 
 /** What the purchases of its renewals are named by. */
 export const renewalSeed = (id: number): string => `renew:${id}:`
-export const renewsKey = (id: number): string => `renews:${id}`
+export const renewsKey = (id: number): string => `renews:${S.me?.id}:${id}`
 
 /** Always from the server: what is left is never shown from a copy. The links stay on this device, for when the server is out of reach. */
 export async function readService(id: number): Promise<ServiceAnswer> {

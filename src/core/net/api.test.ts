@@ -78,8 +78,8 @@ test.each([
 
 test.each([
   ['/plans', 15_000, /^سرور دیر جواب داد — دوباره/],
-  ['/orders/7/pay?x=1', 75_000, /قبل از خرید دوباره/],
-  ['/services/12/renew?x=1', 75_000, /قبل از خرید دوباره/],
+  ['/orders/7/pay?x=1', 75_000, /معلوم نیست/],
+  ['/services/12/renew?x=1', 75_000, /معلوم نیست/],
   ['/services/12/live', 15_000, /^سرور دیر جواب داد — دوباره/],
 ])('%s waits %i ms, and waiting in vain is not being offline', async (path, wait, message) => {
   vi.useFakeTimers()

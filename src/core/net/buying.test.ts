@@ -65,7 +65,9 @@ async function answer(path: string, { body }: { body?: object | null } = {}): Pr
     pay(luck.startsWith('partly') ? (price / 5) * 3 : price)
   }
   if (/answer lost|silence/.test(luck)) walletAnswers = false
-  if (luck.includes('answer')) throw lost()
+  const isLost = luck.includes('answer')
+  if (luck === 'answer cut') luck = 'fine'
+  if (isLost) throw lost()
   return { duplicate }
 }
 
@@ -90,7 +92,21 @@ async function restarted(userId = 7): Promise<Purchases> {
 const monthly = { seed: 'buy:1', name: 'خریدِ «ماهانه»', price: 79_000, path: '/orders', body: {} }
 const told = (): string | undefined => document.querySelector('.ui-confirm p')?.textContent ?? undefined
 const tap = (app: Purchases, sale = monthly): Promise<unknown> =>
-  app.buy(sale, app.purchaseOf(sale.seed), async () => undefined).catch((failure: Error) => failure.message)
+  waited(app.buy(sale, app.purchaseOf(sale.seed), async () => undefined).catch((failure: Error) => failure.message))
+
+/** Time goes on until it has settled. */
+async function waited<T>(deed: Promise<T>): Promise<T> {
+  let isOver = false
+  const over = (): void => {
+    isOver = true
+  }
+  deed.then(over, over)
+  while (!isOver) {
+    await new Promise(setImmediate)
+    await vi.advanceTimersByTimeAsync(50)
+  }
+  return deed
+}
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
@@ -107,7 +123,7 @@ beforeEach(async () => {
 })
 
 test.each<[luck: Luck, said: string | undefined]>([
-  ['answer lost', 'خریدِ «ماهانه» انجام شده بود.'],
+  ['answer lost', 'خریدِ «ماهانه» پرداخت شده است.'],
   ['request lost', 'خریدِ «ماهانه» انجام نشد و پولی کم نشد.'],
   ['filtered', 'خریدِ «ماهانه» انجام نشد و پولی کم نشد.'],
   ['refused', undefined],
@@ -172,7 +188,7 @@ test('what is found out under an open sheet is told before its button can buy an
   sheet.remove()
   await vi.advanceTimersByTimeAsync(1000)
   await vi.waitFor(() => {
-    expect(told()).toBe('خریدِ «ماهانه» انجام شده بود.')
+    expect(told()).toBe('خریدِ «ماهانه» پرداخت شده است.')
   })
 })
 
@@ -181,23 +197,27 @@ test('an answer that got lost while the wallet can be read is no failure', async
   expect(await tap(await restarted())).toMatchObject({ again: false })
 })
 
-test.each([
-  ['panel answers', 'خریدِ «ماهانه» انجام شده بود.'],
-  ['money comes back', 'خریدِ «ماهانه» انجام نشد و پولی کم نشد.'],
-])('money taken behind a silent panel is no purchase yet; then the %s', async (end, said) => {
+test('money taken behind a silent panel is no purchase yet, nor once it is back; until then a tap is the same purchase', async () => {
   luck = 'paid, panel silent'
   const app = await restarted()
   await tap(app)
-  expect(app.purchaseOf('buy:1')).toMatchObject({ open: true })
-  expect(app.purchaseOf('buy:1')?.paid).toBeUndefined()
+  expect(app.purchaseOf('buy:1')).toMatchObject({ open: true, money: 'taken' })
   // The service may be there already: the home looks for it meanwhile.
   await vi.advanceTimersByTimeAsync(30_000)
   expect(freshenServices).toHaveBeenCalled()
-  if (end === 'money comes back')
-    wallet.transactions.unshift({ kind: 'refund', amount: 79_000, created_at: serverTime() })
-  vi.setSystemTime(Date.now() + 11 * 60_000)
-  await app.settlePurchases()
-  expect(told()).toBe(said)
+  await vi.waitFor(() => expect(told()).toBe('خریدِ «ماهانه» پرداخت شده است.'))
+  document.querySelector<HTMLElement>('.ui-confirm [data-no]')!.click()
+  await vi.waitFor(() => expect(app.purchaseOf('buy:1')?.open).toBe(false))
+  const { key } = app.purchaseOf('buy:1')!
+  expect(app.mayBePaid(app.purchaseOf('buy:1'))).toBe(true)
+
+  document.querySelector('.ui-confirm')?.remove()
+  wallet.transactions.unshift({ kind: 'refund', amount: 79_000, created_at: serverTime() })
+  await app.settlePurchases(true)
+  expect(told()).toBe('خریدِ «ماهانه» انجام نشد و پولی کم نشد.')
+  luck = 'fine'
+  expect(await tap(app)).toMatchObject({ again: false })
+  expect([...bought]).toEqual([key])
 })
 
 test('of two renewals for one sum each gets its own answer', async () => {
@@ -354,10 +374,7 @@ test('a batch of which only a part was made is told as that', async () => {
   await tap(app, batch)
   walletAnswers = true
   await app.settlePurchases()
-  expect(told(), 'more may follow').toBeUndefined()
-  vi.setSystemTime(Date.now() + 11 * 60_000)
-  await app.settlePurchases()
-  expect(told()).toBe('از خریدِ گروهیِ ۵ کانفیگ، ۳ تا ساخته شد و فقط ۳۰۰,۰۰۰ تومان کم شد.')
+  expect(told()).toBe('خریدِ گروهیِ ۵ کانفیگ: پولِ آنچه ساخته شده کم شد.')
 })
 
 test('the same sum just went out elsewhere: it is told, and only the next tap pays', async () => {
@@ -381,7 +398,7 @@ test('who chose something else because the first seemed lost hears of that one b
   expect(app.openBeside(smaller.seed)).toMatchObject([{ name: monthly.name }])
   walletAnswers = true
   document.body.append(Object.assign(document.createElement('div'), { className: 'sheet-overlay' }))
-  expect(await tap(app, smaller)).toContain('خریدِ «ماهانه» انجام شده بود.')
+  expect(await tap(app, smaller)).toContain('خریدِ «ماهانه» پرداخت شده است.')
   expect(bought.size).toBe(1)
   expect(await tap(app, smaller)).toMatchObject({ again: false })
   expect(bought.size).toBe(2)
@@ -439,7 +456,7 @@ test('whoever is writing hears of a purchase afterwards', async () => {
   field.remove()
   await vi.advanceTimersByTimeAsync(1000)
   await vi.waitFor(() => {
-    expect(told()).toBe('خریدِ «ماهانه» انجام شده بود.')
+    expect(told()).toBe('خریدِ «ماهانه» پرداخت شده است.')
   })
 })
 

@@ -7,8 +7,8 @@ import {
   alike,
   change,
   hasAnswered,
-  inDoubt,
   isOpen,
+  isUnanswered,
   known,
   lookIntoWallet,
   mayCost,
@@ -38,7 +38,7 @@ const READ_MS = 2000
 /** The other purchases whose end their buyer doesn't know yet. */
 export function openBeside(seed: string): Purchase[] {
   return Object.entries(known.get(placeOfAccount()) ?? {}).flatMap(([of, purchase]) =>
-    of !== seed && isOpen(purchase) ? purchase : [],
+    of !== seed && isOpen(purchase) && purchase.money !== 'kept' ? purchase : [],
   )
 }
 
@@ -46,27 +46,27 @@ function landed(purchases: Purchases, seed: string, key: string, paid: number): 
   const purchase = purchases[seed]
   // Another tab has already recorded that this purchase went through.
   if (purchase?.key !== key || purchase.paid !== undefined) return
+  delete purchase.money
   purchase.paid = paid
   // The wallet's entry is this purchase's. The others in doubt must not take it for their own, so it counts as one that they had found before.
-  for (const other of Object.values(purchases)) if (inDoubt(other) && mayCost(other, paid)) other.had++
+  for (const other of Object.values(purchases)) if (isUnanswered(other) && mayCost(other, paid)) other.had++
 }
 
 /** The screen now says that the purchase went through. If the app ends before the buyer could read that, the next start says it again. */
-function show({ key }: Purchase, place: string): void {
-  if (shownHere.has(key)) return
-  shownHere.add(key)
+function show(purchase: Purchase, place: string): void {
+  shownHere.add(purchase.key)
   const look = (): unknown =>
     setTimeout(
       () =>
         document.hidden
           ? document.addEventListener('visibilitychange', look, { once: true })
-          : void wasRead(key, place),
+          : void wasRead(purchase, place),
       READ_MS,
     )
   look()
 }
 
-/** The server's answer; without its fields when only the wallet told of it, but for `total`. `again`: an earlier tap, or another tab, had bought it already. */
+/** The server's answer. `again`: an earlier tap, or another tab, had bought it already. */
 export interface Bought extends Record<string, unknown> {
   again: boolean
 }
@@ -74,6 +74,26 @@ export interface Bought extends Record<string, unknown> {
 /** The purchase has gone through, and the button didn't say so yet when it was tapped. */
 const isNews = (now: Purchase | undefined, shown: Purchase | undefined): boolean =>
   now?.paid !== undefined && (now.key !== shown?.key || shown.paid === undefined || shown.open)
+
+const PAUSE_MS = 1500
+const PATIENCE_MS = 20_000
+
+/** On a line that breaks the same request goes out again, as its buyer would tap again: the server knows it by its key. */
+async function ask<T>(path: string, body: object): Promise<T> {
+  const began = Date.now()
+  const place = placeOfAccount()
+  for (;;)
+    try {
+      return await api<T>(path, { method: 'POST', body })
+    } catch (failure) {
+      if (hasAnswered(failure) || Date.now() - began > PATIENCE_MS) throw failure
+      await new Promise(resolve => {
+        setTimeout(resolve, PAUSE_MS)
+      })
+      // Another account's wallet would pay.
+      if (place !== placeOfAccount()) throw failure
+    }
+}
 
 /**
  * Buys once, however often it is tried, and in however many tabs. `shown` is the record that the tapped button stood for: it may have been settled since.
@@ -85,22 +105,19 @@ export async function buy(
   check: () => Promise<unknown>,
 ): Promise<Bought> {
   const place = placeOfAccount()
-  const done = (purchase: Purchase, again: boolean): Bought => {
-    show(purchase, place)
-    return { again, total: purchase.paid }
-  }
   const checked = check()
   checked.catch(() => {
-    /* counts below: a code that this very purchase has used up is no reason to stop */
+    /* counts below */
   })
   const wallet = await lookIntoWallet(seed)
   const before = purchaseOf(seed)
-  if (isNews(before, shown)) return done(before!, true)
-  await checked
+  const isRepeat = isNews(before, shown) || (!!before && isUnanswered(before))
+  // A code that this very purchase has used up is no reason to stop.
+  if (!isRepeat || !(before?.paid ?? before?.money)) await checked
   // Another account is signed in by now, and its wallet would pay.
   if (place !== placeOfAccount()) throw new Explained('حساب عوض شد و این خرید انجام نشد')
   // Another purchase, which seemed lost, has gone through after all. Its buyer may want this one only as a substitute, and is asked.
-  const found = openBeside(seed).filter(({ paid }) => paid !== undefined)
+  const found = openBeside(seed).filter(({ paid, money }) => paid !== undefined || money)
   for (const one of found) show(one, place)
   if (found.length) throw new Explained(`${found.map(newsOf).join('\n')}\nاگر این را هم می‌خواهی، دوباره بزن.`)
 
@@ -109,10 +126,10 @@ export async function buy(
     price > 0 &&
     wallet.balance + price === balance &&
     wallet.transactions.some(({ amount, created_at }) => created_at === since && amount === -price)
-  if (isElsewhere && !before?.open)
+  if (isElsewhere && !isRepeat)
     throw new Explained('همین مبلغ همین حالا از کیف‌پولت کم شد، شاید با دستگاهِ دیگری — اگر باز هم می‌خواهی، دوباره بزن')
 
-  const fresh: Purchase = {
+  const mine: Purchase = {
     key: newKey(),
     name,
     price,
@@ -122,31 +139,22 @@ export async function buy(
     since,
     had: 0,
   }
+  mine.had = alike(wallet.transactions, mine)
   const shared = sharedKey([seed, body, price], wallet.balance, since)
   // No shared key for three cases: what is free leaves no trace in the wallet, what this page has shown as bought is wanted once more, and a reseller's two phones may sell the same to two customers.
-  const first = price > 0 && S.me!.role !== 'reseller' && !shownHere.has(shared) ? shared : fresh.key
-  let mine = fresh
+  const first = price > 0 && S.me!.role !== 'reseller' && !shownHere.has(shared) ? shared : mine.key
   let joins = false
   await change(purchases => {
     const last = purchases[seed] ?? shown
-    joins = !!last && inDoubt(last)
-    if (isNews(last, shown)) {
-      mine = last!
-      return
-    }
-    mine = { ...fresh, key: last?.paid === undefined ? (last?.key ?? first) : fresh.key }
-    if (last && joins) Object.assign(mine, { since: last.since, ...(last.price !== price && { earlier: last.price }) })
-    mine.had = last && joins && last.price === price ? last.had : alike(wallet.transactions, mine).length
-    purchases[seed] = mine
+    joins = !!last && (isUnanswered(last) || isNews(last, shown))
+    // What is paid and known is meant anew. All else is the same purchase, and what it may have cost is looked for from its first try on.
+    if (!last || joins || last.paid === undefined) mine.key = last?.key ?? first
+    purchases[seed] = { ...mine, ...(joins && { since: last!.since, had: last!.had }) }
   }, place)
-  if (mine.paid !== undefined) return done(mine, true)
   const { key } = mine
   const balanceIs = askBalance()
   try {
-    const answer = await api<{ duplicate?: boolean; total?: number }>(path, {
-      method: 'POST',
-      body: { ...body, expect: price, order_key: key },
-    })
+    const answer = await ask<{ duplicate?: boolean; total?: number }>(path, { ...body, expect: price, order_key: key })
     const paid = parts ? (answer.total ?? price) : price
     await change(purchases => landed(purchases, seed, key, paid), place)
     show(mine, place)
@@ -157,22 +165,17 @@ export async function buy(
     // Browsers repeat a broken request by themselves, so a first tap can be a duplicate too.
     return { ...answer, again: !!answer.duplicate && (joins || key === before?.key) }
   } catch (failure) {
-    const isOver = (): Promise<void> =>
-      change(purchases => {
-        if (purchases[seed]?.key === key && purchases[seed].paid === undefined) purchases[seed].open = false
-      }, place)
-    if (saidNo(failure)) await isOver()
     const isRead = await lookIntoWallet(seed).then(
       () => true,
       () => false /* the doubt stays */,
     )
-    const now = purchaseOf(seed)
-    if (now?.key !== key || now.paid === undefined) {
-      // The server says itself that it couldn't, and the wallet shows that nothing was taken.
-      if (isRead && hasAnswered(failure)) await isOver()
-      throw failure
-    }
-    return done(now, joins)
+    // Where the server says itself that it couldn't, the wallet shows whether it has taken money all the same.
+    if (purchaseOf(seed)?.money !== 'taken' && (saidNo(failure) || (hasAnswered(failure) && isRead)))
+      await change(purchases => {
+        if (purchases[seed]?.key === key && purchases[seed].paid === undefined)
+          Object.assign(purchases[seed], { money: 'kept', open: false })
+      }, place)
+    throw failure
   }
 }
 

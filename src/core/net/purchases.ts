@@ -1,7 +1,7 @@
 // One record of each purchase, written before money is asked for. Every screen and every tab reads it, and so does the next start.
+// Only the server's answer to its key says that something was bought. The wallet tells what became of the money until then.
 import { app } from '../app'
 import { deviceMemory, latestKept } from '../device'
-import { fmtToman, faNum } from '../format'
 import { atWork } from '../frame/startup-cards'
 import { S } from '../state'
 import { askBalance } from '../ui/balance'
@@ -17,15 +17,15 @@ export interface Purchase {
   name: string
   /** What was shown, in whole Toman. */
   price: number
-  /** What an earlier try had shown; that one may be the one that landed. */
-  earlier?: number
-  /** Equal parts, of which the shop may make fewer: only these are paid. */
+  /** The shop may make fewer of these, and only they are paid. */
   parts?: number
   at: number
-  /** Its buyer doesn't know yet how it ended: no sure answer came, or nobody could read it. */
+  /** Its buyer doesn't know yet how it ended, or what became of the money. */
   open: boolean
-  /** What it took from the wallet, once it is sure that it landed. */
+  /** What it cost, by the server's answer: only that tells that it is done. */
   paid?: number
+  /** Without an answer, what the wallet tells: the money is gone, and the goods are there or on their way; or nothing came of it, and the money is there. */
+  money?: 'taken' | 'kept'
   /** How many entries that look like this purchase's the wallet held before it, counted from `since` on, which is in the server's time. */
   had: number
   since: number
@@ -43,11 +43,8 @@ interface Wallet {
 }
 
 const DAY_MS = 86_400_000
-/** Behind a slow VPN panel some servers take the money minutes after the tap. */
+/** Nothing that was asked for so long ago still begins. */
 const SURE_MS = 600_000
-/** Others take it at once and give it back when the panel fails: to whoever has waited in vain for over a minute, an entry proves nothing before the panel's time is up. */
-const SILENT_MS = 70_000
-const PANEL_MS = 200_000
 const AGAIN_MS = 30_000
 const FREE_MS = 1000
 
@@ -86,7 +83,14 @@ export async function change(edit: (purchases: Purchases) => void, place = place
 export const isOpen = ({ open, key }: Purchase): boolean => open && !shownHere.has(key)
 /** Phones' clocks are put right meanwhile, forwards and back: then it counts as long ago. */
 const since = ({ at }: Purchase): number => Math.abs(Date.now() - at)
-export const inDoubt = ({ open, paid }: Purchase): boolean => open && paid === undefined
+/** Asked for, and not answered: to the server the next tap is the same purchase. */
+export const isUnanswered = ({ paid, money }: Purchase): boolean => paid === undefined && money !== 'kept'
+/** The next tap on it takes no money: at most what this purchase hasn't taken yet. */
+export const mayBePaid = (purchase: Purchase | undefined): boolean =>
+  !!purchase && (isUnanswered(purchase) || (purchase.paid !== undefined && isOpen(purchase)))
+/** Paid for, and perhaps still being made behind a slow VPN panel. */
+export const isOnItsWay = (purchase: Purchase): boolean =>
+  isUnanswered(purchase) && purchase.money === 'taken' && since(purchase) < SURE_MS
 
 /** The last try to buy something; of what was bought it stays for a day, so that nobody buys it again unawares. */
 export function purchaseOf(seed: string): Purchase | undefined {
@@ -101,81 +105,64 @@ export function readPurchases(): Promise<void> {
   })
 }
 
-export const mayCost = ({ price, earlier, parts = 1 }: Purchase, toman: number): boolean =>
-  toman === price || toman === earlier || (toman > 0 && toman < price && (toman * parts) % price === 0)
-export const alike = (entries: Entry[], purchase: Purchase): Entry[] =>
-  entries.filter(({ amount, created_at }) => created_at >= purchase.since && mayCost(purchase, -amount))
+export const mayCost = ({ price, parts }: Purchase, toman: number): boolean =>
+  toman === price || (!!parts && toman > 0 && toman < price)
+export const alike = (entries: Entry[], purchase: Purchase): number =>
+  entries.filter(({ amount, created_at }) => created_at >= purchase.since && mayCost(purchase, -amount)).length
 /** Some servers take the money first, and give it back when nothing came of it; staff do so later. */
-const paidBack = (entries: Entry[], since: number, isIts: (toman: number) => boolean): number =>
-  entries.filter(({ kind, amount, created_at }) => kind === 'refund' && created_at > since && isIts(amount)).length
+const paidBack = (entries: Entry[], purchase: Purchase): number =>
+  entries.filter(
+    ({ kind, amount, created_at }) => kind === 'refund' && created_at > purchase.since && mayCost(purchase, amount),
+  ).length
 
-/** What the wallet says of those in doubt: paid, not done, or nothing yet. */
-function judge(purchases: Purchases, transactions: Entry[]): Purchase[] {
-  const doubts = Object.values(purchases).filter(inDoubt)
-  const undone: Purchase[] = []
+/** What became of the money for those without an answer. Their buyers hear of each change. */
+function judge(purchases: Purchases, entries: Entry[]): void {
+  const doubts = Object.values(purchases).filter(isUnanswered)
   for (const doubt of doubts) {
-    const entries = alike(transactions, doubt)
-    const back = paidBack(transactions, doubt.since, toman => mayCost(doubt, toman))
-    const found = entries.slice(0, Math.max(0, entries.length - doubt.had - back))
-    const rivals = doubts.filter(other => found.some(({ amount }) => mayCost(other, -amount))).length
-    const paid = Math.min(
-      doubt.price,
-      found.reduce((sum, { amount }) => sum - amount, 0),
-    )
-    const age = since(doubt)
-    const isLate = age > SURE_MS
-    const isMade = paid === doubt.price && (age < SILENT_MS || age > PANEL_MS)
-    if (!found.length && isLate) undone.push(doubt)
-    // One entry in the wallet may belong to either of two purchases for the same sum, and a batch may still be paying for its parts: these stay in doubt until the next tap.
-    else if (found.length && found.length >= rivals && (isLate || isMade)) doubt.paid = paid
+    const back = paidBack(entries, doubt)
+    const taken = alike(entries, doubt) - doubt.had - back
+    // One entry may belong to either of two purchases for the same sum: then only the next tap tells.
+    const rivals = doubts.filter(other => mayCost(other, doubt.price) || mayCost(doubt, other.price)).length
+    const money = taken >= rivals ? 'taken' : taken <= 0 && (back || since(doubt) > SURE_MS) ? 'kept' : doubt.money
+    if (money === doubt.money) continue
+    Object.assign(doubt, { money, open: true })
+    shownHere.delete(doubt.key)
   }
-  return undone
 }
 
-export function newsOf({ name, price, parts = 1, paid }: Purchase): string {
-  if (paid === undefined) return `${name} انجام نشد و پولی کم نشد.`
-  return parts > 1 && paid < price
-    ? `از ${name}، ${faNum(Math.round((paid * parts) / price))} تا ساخته شد و فقط ${fmtToman(paid)} کم شد.`
-    : `${name} انجام شده بود.`
+export function newsOf({ name, parts, paid, money }: Purchase): string {
+  if (money === 'kept') return `${name} انجام نشد و پولی کم نشد.`
+  if (paid !== undefined) return `${name} انجام شده بود.`
+  return parts ? `${name}: پولِ آنچه ساخته شده کم شد.` : `${name} پرداخت شده است.`
 }
+const isNews = (purchase: Purchase): boolean => isOpen(purchase) && (purchase.paid ?? purchase.money) !== undefined
 
 let nextLook: ReturnType<typeof setTimeout> | undefined
 
-/**
- * Reads the wallet: its balance, and what came of purchases without an answer. The buyer is told, but of `mine` by its own screen.
- * Under an open sheet the doubt stays until it can be told: else its button would silently buy anew.
- */
+/** Reads the wallet: its balance, and what became of purchases without an answer. Their buyer is told, but of `mine` by its own screen, and not under an open sheet. */
 export async function lookIntoWallet(mine?: string): Promise<Wallet> {
   const place = placeOfAccount()
   const balanceIs = askBalance()
   clearTimeout(nextLook)
-  let untold = false
   try {
     const { balance, transactions = [] } = await api<Partial<Wallet> & Pick<Wallet, 'balance'>>('/wallet')
     if (place !== placeOfAccount()) return { balance, transactions }
-    let news: Purchase[] = []
     await change(purchases => {
-      const undone = judge(purchases, transactions)
-      const own = mine && purchases[mine]
-      news = Object.values(purchases).filter(
-        one => one !== own && isOpen(one) && (one.paid !== undefined || undone.includes(one)),
-      )
-      untold = news.length > 0 && isBusy()
-      if (untold) news = []
-      for (const one of undone) if (one === own || news.includes(one)) one.open = false
+      judge(purchases, transactions)
       // Called off and paid back: nobody is warned of buying it twice.
-      for (const [seed, { open, paid, since: before }] of Object.entries(purchases))
-        if (!open && paidBack(transactions, before, toman => toman === paid)) delete purchases[seed]
+      for (const [seed, purchase] of Object.entries(purchases))
+        if (!purchase.open && purchase.paid !== undefined && paidBack(transactions, purchase)) delete purchases[seed]
     }, place)
     balanceIs(balance)
-    if (news.length) tell(news, place)
     return { balance, transactions }
   } finally {
-    if (untold) nextLook = setTimeout(lookWhenFree, FREE_MS)
-    else if (Object.values(known.get(place) ?? {}).some(isOpen))
+    const all = Object.entries(known.get(place) ?? {})
+    const news = all.flatMap(([seed, one]) => (seed !== mine && isNews(one) ? one : []))
+    if (news.length && !isBusy()) tell(news, place)
+    else if (news.length) nextLook = setTimeout(lookWhenFree, FREE_MS)
+    else if (all.some(([, one]) => isOpen(one) || isOnItsWay(one)))
       nextLook = setTimeout(() => {
-        void settlePurchases()
-        // The goods may be there long before the wallet proves it.
+        void settlePurchases(true)
         void app.freshenServices()
       }, AGAIN_MS)
   }
@@ -192,24 +179,25 @@ function lookWhenFree(): void {
 /** Tells a buyer what came of earlier purchases. The notice stays until it was read, because it is about money. */
 function tell(news: Purchase[], place: string): void {
   for (const { key } of news) shownHere.add(key)
-  if (news.some(({ paid }) => paid !== undefined)) void app.freshenServices()
+  const isBought = news.some(({ money }) => money !== 'kept')
+  if (isBought) void app.freshenServices()
   void uiConfirm(news.map(newsOf).join('\n'), { ok: 'دیدن کیف‌پول', cancel: 'باشه', danger: false }).then(yes => {
-    for (const { key } of news) void wasRead(key, place)
+    for (const one of news) void wasRead(one, place)
     if (yes) app.switchTab('wallet')
     // What was bought belongs on the page under the notice.
-    else if (S.area !== 'chat' && news.some(({ paid }) => paid !== undefined)) app.switchTab(S.tab)
+    else if (S.area !== 'chat' && isBought) app.switchTab(S.tab)
   })
 }
 
-export const wasRead = (key: string, place: string): Promise<void> =>
+export const wasRead = ({ key, money }: Purchase, place: string): Promise<void> =>
   change(purchases => {
-    for (const one of Object.values(purchases)) if (one.key === key) one.open = false
+    for (const one of Object.values(purchases)) if (one.key === key && one.money === money) one.open = false
   }, place)
 
 /** Finds out by reading what came of purchases without an answer; nothing is ever bought here. `always` reads the wallet without a doubt, too. */
 export async function settlePurchases(always = false): Promise<void> {
   await readPurchases()
-  if (always || Object.values(known.get(placeOfAccount())!).some(isOpen))
+  if (always || Object.values(known.get(placeOfAccount())!).some(one => isOpen(one) || isUnanswered(one)))
     await lookIntoWallet().catch(() => {
       /* looks again later */
     })

@@ -9,7 +9,7 @@ import { navHere, navSame } from '../frame/nav-stack'
 import { element, html, type Markup } from '../markup'
 import { ApiError } from '../net/api'
 import { buy, openBeside, type Bought, type Sale } from '../net/buying'
-import { purchaseOf, readPurchases, settlePurchases, type Purchase } from '../net/purchases'
+import { mayBePaid, purchaseOf, readPurchases, settlePurchases, type Purchase } from '../net/purchases'
 import { needNet } from '../net/status'
 import { means } from '../pure/server-words'
 import { S, signedIn } from '../state'
@@ -50,10 +50,12 @@ export interface Till {
 }
 
 function noteOf(before: Purchase | undefined, short: number, isSaid = false): string {
-  if (before?.open)
-    return before.paid === undefined
-      ? 'شاید همین خرید انجام شده باشد. دوباره بزن — دو بار پول کم نمی‌شود.'
-      : 'این خرید انجام شده است.'
+  if (before && mayBePaid(before))
+    return before.paid !== undefined
+      ? 'این خرید انجام شده است.'
+      : before.money
+        ? 'این خرید پرداخت شده و در راه است. اگر دوباره بزنی، دو بار پول کم نمی‌شود.'
+        : 'شاید همین خرید انجام شده باشد. دوباره بزن — دو بار پول کم نمی‌شود.'
   const lack = short ? `موجودی کافی نیست — ${fmtToman(short)} کم داری` : ''
   if (before?.paid === undefined) return isSaid ? '' : lack
   return `این را پرداخت کرده‌ای (${listTime(byServer(before.at))})\n${lack || 'اگر دوباره بزنی، دوباره پول کم می‌شود.'}`
@@ -61,24 +63,25 @@ function noteOf(before: Purchase | undefined, short: number, isSaid = false): st
 
 const PATIENCE_MS = 3000
 
-/** Wires the sheet's pay button; the answer draws it again after a choice of the person's own. */
-export function payButton(panel: HTMLElement, till: Till): () => void {
+/** Wires the sheet's pay button; the answer draws it again after a choice of the person's own. `isRedrawn`: it takes the place of what stood there, for which a tap may have been meant. */
+export function payButton(panel: HTMLElement, till: Till, isRedrawn = false): () => void {
   const button = $<HTMLButtonElement>('[data-pay]', panel)!
   const error = $('.form-error', panel)!
   const note = $('.pay-note', panel)!
   let shown = { seed: '', price: null as number | null, short: 0, before: undefined as Purchase | undefined }
   let words = ''
-  let changedAt = -Infinity
+  let changedAt = isRedrawn ? performance.now() : -Infinity
   let balance = S.me?.wallet_balance
 
   const show = (): void => {
     const { seed, price } = till.sale()
     const before = purchaseOf(seed)
     // What may be paid already is never short, nor is a wallet that nobody has read.
-    const short = before?.open || !walletKnown() ? 0 : Math.max(0, (price ?? 0) - Math.floor(S.me!.wallet_balance!))
+    const short =
+      mayBePaid(before) || !walletKnown() ? 0 : Math.max(0, (price ?? 0) - Math.floor(S.me!.wallet_balance!))
     shown = { seed, price, short, before }
     words = till.draw(short)
-    const doubt = before?.open ? undefined : openBeside(seed).find(({ paid }) => paid === undefined)
+    const doubt = mayBePaid(before) ? undefined : openBeside(seed).find(({ paid }) => paid === undefined)
     note.textContent = [
       noteOf(before, short, till.saysShort),
       doubt && `هنوز معلوم نیست ${doubt.name} انجام شد یا نه.\nاگر این را هم بخری، شاید پولِ هر دو کم شود.`,
@@ -97,7 +100,7 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
     const said = words + note.textContent
     show()
     // What is bought already takes no money, so that tap is safe.
-    if (!shown.before?.open && (seed !== shown.seed || price !== shown.price || said !== words + note.textContent))
+    if (!mayBePaid(shown.before) && (seed !== shown.seed || price !== shown.price || said !== words + note.textContent))
       changedAt = performance.now()
   }
   show()
@@ -128,7 +131,7 @@ export function payButton(panel: HTMLElement, till: Till): () => void {
     // The sheet may have been closed during the long wait. Nobody is told of a failure that may be none.
     if (!panel.isConnected) {
       const now = purchaseOf(till.sale().seed)
-      return reason ? toast(now?.open ? noteOf(now, 0) : reason) : undefined
+      return reason ? toast(mayBePaid(now) ? noteOf(now, 0) : reason) : undefined
     }
     error.textContent = reason
     showNews()

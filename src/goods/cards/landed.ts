@@ -2,7 +2,6 @@
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
 import { faNum } from '../../core/format'
-import { api } from '../../core/net/api'
 import { toneOf } from '../../core/pure/shop-rules'
 import { I } from '../../core/ui/icons'
 import { closeSheet } from '../../core/ui/sheet'
@@ -11,7 +10,6 @@ import { bringOrder, keepOrder } from '../orders/kept-orders'
 import type { ServiceCard, ServiceOption, ServiceOrder } from '../types'
 import type { CardForm } from './card-form'
 
-/** `order` is missing when only the wallet told of it. */
 export async function orderLanded(
   panel: HTMLElement,
   card: ServiceCard,
@@ -23,17 +21,17 @@ export async function orderLanded(
   // Closed first, so that nobody taps its pay button again.
   const watched = panel.isConnected
   if (watched) closeSheet()
-  const made = (order as ServiceOrder | undefined) ?? (again ? await newestOf(card) : undefined)
-  if (made && !again) {
+  const made = order as ServiceOrder
+  if (!again) {
     keepOrder(made)
     bringOrder(made.id)
   }
   const isQuote = card.mode === 'quote'
   // The order holds the form as the first try has sent it. What its buyer has corrected since goes as a message about the order.
-  const correction = (again || duplicate) && made ? form.correction(made) : ''
-  const show = (): void => void (made ? app.openServiceOrder(made.id, made, correction) : app.myServiceOrdersSheet())
+  const correction = again || duplicate ? form.correction(made) : ''
+  const show = (): void => void app.openServiceOrder(made.id, made, correction)
   if (again && !correction) toast(isQuote ? 'این درخواست قبلاً ثبت شده بود' : 'این سفارش قبلاً ثبت شده بود')
-  const title = isQuote ? 'درخواستت ثبت شد!' : made?.status === 'done' ? 'تحویل شد!' : 'سفارشت ثبت شد!'
+  const title = isQuote ? 'درخواستت ثبت شد!' : made.status === 'done' ? 'تحویل شد!' : 'سفارشت ثبت شد!'
   // Whoever has gone on to something else gets only a notice. With a correction the order opens, unless another sheet is there: the corrected words exist nowhere else.
   if ((!watched && !correction) || $('.sheet-overlay')) return toast(title, { onTap: show })
   if (again || correction) return show()
@@ -45,20 +43,10 @@ export async function orderLanded(
   await app.rewardPopup({
     title,
     tone: toneOf(card.tone),
-    icon: made?.status === 'done' ? I.bolt : I.spark,
+    icon: made.status === 'done' ? I.bolt : I.spark,
     sub: isQuote
       ? `${card.title} — قیمت را همین‌جا اعلام می‌کنیم`
-      : `${item}${count > 1 ? ` ×${faNum(count)}` : ''} — ${made?.status === 'done' ? 'همین الان در صفحهٔ سفارش ببین' : 'آماده که شد خبرت می‌کنیم'}`,
+      : `${item}${count > 1 ? ` ×${faNum(count)}` : ''} — ${made.status === 'done' ? 'همین الان در صفحهٔ سفارش ببین' : 'آماده که شد خبرت می‌کنیم'}`,
   })
   if (!$('.sheet-overlay')) show()
-}
-
-const READ_MS = 5000
-
-/** The newest order of this card; nothing when it can't be read, and then the list of all orders is opened. */
-async function newestOf({ id }: ServiceCard): Promise<ServiceOrder | undefined> {
-  const answer = await api<{ orders: ServiceOrder[] }>('/shop/service-orders', { timeout: READ_MS }).catch(
-    () => undefined,
-  )
-  return answer?.orders.find(({ item_id }) => item_id === id)
 }

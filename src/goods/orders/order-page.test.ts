@@ -212,6 +212,26 @@ test('a price that changed under the tap is shown, and the next tap pays that on
   closeSheet()
 })
 
+test('a new price that comes just before the tap was never read: that tap pays nothing', async () => {
+  Object.assign(S, {
+    me: { ...GUEST_ME, id: 9, role: 'user', wallet_balance: 900_000 },
+    guest: false,
+    socket: undefined,
+  })
+  play(app, { storeIcon: () => NOTHING })
+  const order = { id: 11, item_title: 'کتاب', price: 300_000, fields: [], notes: [], created_at: 1, status: 'quoted' }
+  vi.mocked(api)
+    .mockReset()
+    .mockImplementation(async path =>
+      path === '/wallet' ? { balance: 900_000, transactions: [] } : { order: { ...order, price: 320_000 } },
+    )
+  openOrder(11, order as unknown as ServiceOrder)
+  await vi.waitFor(() => expect($('[data-price]')!.textContent).toBe('۳۲۰,۰۰۰'))
+  $('[data-pay]')!.click()
+  expect($('[data-pay]')!.classList.contains('is-busy')).toBe(false)
+  closeSheet()
+})
+
 test("an order that was paid on another phone under the question isn't cancelled by the answer to it", async () => {
   const order = {
     id: 9,

@@ -97,6 +97,7 @@ test.each<[string, Service[] | null, Partial<Known>, Seen]>([
     services,
     unread: false,
     preparing: false,
+    isOnItsWay: () => false,
     tunnel: 'idle',
     ...known,
   })

@@ -13,6 +13,8 @@ const MEANS = {
   /** Without a service, while a free test is looked for or made. */
   preparing: 'empty',
   empty: 'empty',
+  /** It is paid for, and its VPN panel is slow. */
+  onItsWay: 'idle',
   /** A reseller has not said which of so many services is the own one: the others' volume belongs to customers. */
   unpicked: 'idle',
   ready: 'idle',
@@ -47,6 +49,8 @@ export interface Known {
   services: readonly Service[] | null
   unread: boolean
   preparing: boolean
+  /** A new service, or more time for this one. */
+  isOnItsWay(service: Service | undefined): boolean
   /** Made by hand. */
   choice?: Choice | undefined
   tunnel: 'idle' | 'connecting' | 'connected'
@@ -70,6 +74,7 @@ function nameIt(known: Known): Pick<Situation, 'name' | 'service' | 'next'> {
   if (runs && !carried) return { name: 'gone' }
 
   const service = carried ?? chosen
+  if (!runs && !(service && works(service)) && known.isOnItsWay(service)) return { name: 'onItsWay', service }
   if (!service) return { name: known.preparing ? 'preparing' : 'empty' }
   if (!works(service)) return { name: isPaused(service) ? 'paused' : service.is_test ? 'testOver' : 'over', service }
   if (isUnpicked && !carried) return { name: 'unpicked' }

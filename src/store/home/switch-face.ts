@@ -69,7 +69,7 @@ export function paint(root: HTMLElement, given?: Tunnel): void {
   }
   const { tone, does, status, second, third, card } = rowOf(at, now)
   if (power.dataset.tone !== tone) power.dataset.tone = tone
-  power.classList.toggle('is-fetching', !!held.fetching)
+  power.classList.toggle('is-fetching', !!held.doing)
 
   const globe = $('.globe', power)!
   if (globe.dataset.does !== does) {

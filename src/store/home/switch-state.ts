@@ -1,7 +1,7 @@
 // What the home's switch knows, and the situation that follows from it.
 import { app, type App } from '../../core/app'
 import { deviceMemory } from '../../core/device'
-import { isOpen, known, placeOfAccount } from '../../core/net/purchases'
+import { isOnItsWay, known, mayBePaid, placeOfAccount, type Purchase } from '../../core/net/purchases'
 import { S } from '../../core/state'
 import { renewalSeed, renewsKey, type Service, type ServiceLive } from '../records'
 import { choiceOf, choose, reach, type Choice } from './connects-with'
@@ -21,10 +21,8 @@ const blank = {
   /** What renewing a service costs today, in Toman; null for what isn't sold again. */
   renewal: null as { id: number; price: number | null } | null,
   copiedAt: 0,
-  /** A link is on its way to the clipboard, or a test account is being made: in words, for who has no service yet. */
-  fetching: '',
-  /** Somebody has signed up for a free test, and the line died before it could be asked for. */
-  isPromised: false,
+  /** A link is on its way to the clipboard, or a free test is looked for or made. */
+  doing: '' as '' | 'link' | 'looking' | 'making',
 }
 
 /** Outlives the screen: the home opens with what was last known. */
@@ -34,9 +32,6 @@ export const held = { ...blank, owner: 0 }
 const CHOICE = 'vesk_svc'
 /** Where the device keeps whose tunnel runs, as "service/account": a page that was ended meanwhile finds it running, but not whose it is. */
 const RUNS = 'vesk_svc_runs'
-
-/** What a newcomer reads while it is open whether a free test account waits. */
-export const CHECKING = 'سرویس‌هایت بررسی می‌شود'
 
 export function tunnel(): Tunnel | undefined {
   return app.VPN.read()
@@ -53,6 +48,21 @@ export function owner(): number {
   return me
 }
 
+/** Somebody has signed up for a free test that may not be made yet: the line or the app may die over it. */
+const promise = (): string => `test:${S.me?.id}`
+export const isPromised = (): boolean => !!deviceMemory.get(promise())
+export function notePromise(isOpen: boolean): void {
+  if (isOpen) deviceMemory.set(promise(), '1')
+  else deviceMemory.del(promise())
+}
+
+/** What was paid for and isn't there yet: a new service, or more time for this one. */
+export const onItsWay = (service: Service | undefined): Purchase | undefined =>
+  Object.entries(known.get(placeOfAccount()) ?? {}).find(
+    ([seed, purchase]) =>
+      isOnItsWay(purchase) && (seed.startsWith('buy:') || (service && seed.startsWith(renewalSeed(service.id)))),
+  )?.[1]
+
 export function situation(): Situation {
   const me = owner()
   const runs = run()
@@ -61,7 +71,8 @@ export function situation(): Situation {
     reseller: S.me?.role === 'reseller',
     services: held.services,
     unread: held.unread,
-    preparing: !!held.fetching,
+    preparing: !!held.doing || isPromised(),
+    isOnItsWay: service => !!onItsWay(service),
     choice: choice(),
     tunnel: app.vpnLook(tunnel()?.phase ?? ''),
     runs: runs && { id: runs.id, isOwn: runs.owner === me },
@@ -103,7 +114,7 @@ export function takeServices(services: readonly Service[]): void {
 /** The line died over its renewal, which may have been paid. */
 const mayBeRenewed = ({ id }: Service): boolean =>
   Object.entries(known.get(placeOfAccount()) ?? {}).some(
-    ([seed, purchase]) => seed.startsWith(renewalSeed(id)) && isOpen(purchase),
+    ([seed, purchase]) => seed.startsWith(renewalSeed(id)) && mayBePaid(purchase),
   )
 
 /** What still ran when the server last listed it, or may run again since, may be tried while that can't be asked. */

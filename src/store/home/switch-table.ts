@@ -9,7 +9,7 @@ import { whyOver } from './connect-links'
 import { buyCard, quotaHtml, quotaSkeleton, renew, replacedCard, stepCard, toStore } from './quota-card'
 import { mayBeOver } from './connects-with'
 import type { Situation } from './situation'
-import { hasEngine, held, liveFigures, type Tunnel } from './switch-state'
+import { hasEngine, held, liveFigures, onItsWay, type Tunnel } from './switch-state'
 
 interface Words {
   status: string
@@ -18,7 +18,18 @@ interface Words {
 }
 
 /** What a tap on the globe may do; `switch.ts` does it. */
-export type Deed = 'signIn' | 'connect' | 'change' | 'copy' | 'end' | 'store' | 'configs' | 'ask' | 'early' | 'nothing'
+export type Deed =
+  | 'signIn'
+  | 'connect'
+  | 'change'
+  | 'copy'
+  | 'end'
+  | 'store'
+  | 'configs'
+  | 'ask'
+  | 'early'
+  | 'retry'
+  | 'nothing'
 
 interface Row extends Words {
   tap: Deed
@@ -87,10 +98,17 @@ const ROWS: Record<Situation['name'], (at: Situation, now: Tunnel | undefined) =
   // Nobody is told to buy while a test account is being made.
   preparing: () => ({
     status: 'چند لحظه…',
-    second: held.fetching,
+    second: held.doing === 'making' ? 'اکانتِ تستت در حال ساخت است' : 'سرویس‌هایت بررسی می‌شود',
     tap: 'nothing',
     does: 'چند لحظه…',
     card: quotaSkeleton(),
+  }),
+  onItsWay: ({ service }) => ({
+    status: 'چند لحظه…',
+    second: `${onItsWay(service)!.name} پرداخت شده است.`,
+    tap: 'retry',
+    does: 'دوباره',
+    card: stepCard('در راه است', 'همین که آماده شد، از همین‌جا وصل می‌شوی.'),
   }),
   empty: () => ({
     ...TO_STORE,

@@ -592,6 +592,7 @@ test('a test account whose answer got lost is connected all the same', async () 
     () => expect(connect).toHaveBeenCalledWith(expect.any(Function), 'اکانت تست', undefined, { serviceId: 3 }),
     4000,
   )
+  await settled()
 })
 
 test('a newcomer at the notifications’ gate has their free test already; the gift and the connection come after it', async () => {
@@ -639,6 +640,8 @@ test('the line dies over a sign-up: the promised test account is made once it is
     '/services/3': { live: live() },
     '/services': { services: [service(3, { is_test: true })] },
   })
+  // Also when the app has ended meanwhile.
+  Object.assign(held, { services: null, doing: '' })
   await HOME.refresh()
   await vi.waitFor(() => expect(connect).toHaveBeenCalledOnce())
 })

@@ -7,7 +7,7 @@ import { switchTab } from '../../core/frame/dock'
 import { maybeAskNotif } from '../../core/frame/notif-gate'
 import { fill } from '../../core/markup'
 import { swr, whileSilent } from '../../core/net/copies'
-import { known, placeOfAccount, readPurchases } from '../../core/net/purchases'
+import { known, placeOfAccount, readPurchases, settlePurchases } from '../../core/net/purchases'
 import { onNet } from '../../core/net/status'
 import { isGone } from '../../core/net/until-gone'
 import { once } from '../../core/once'
@@ -22,11 +22,11 @@ import { forOtherApps, readCatalog, readService, readTestAccount, type Service, 
 import type { SwitchState } from './situation'
 import { paint, switchHtml } from './switch-face'
 import {
-  CHECKING,
   endTunnel,
   goOnUnasked,
   hasEngine,
   held,
+  isPromised,
   noteRun,
   owner,
   pick,
@@ -75,7 +75,7 @@ function mount(view: HTMLElement): void {
 }
 
 /** What the buttons do, and by the table the globe. */
-const DOES: Record<Deed | 'tap' | 'services' | 'retry' | 'renew', (button: HTMLButtonElement) => void> = {
+const DOES: Record<Deed | 'tap' | 'services' | 'renew', (button: HTMLButtonElement) => void> = {
   tap,
   signIn: () => app.authSheet('account', () => void shop.task('connectNewcomer')(refresh, repaint)),
   early: () => void tapEarly(),
@@ -102,7 +102,7 @@ const DOES: Record<Deed | 'tap' | 'services' | 'retry' | 'renew', (button: HTMLB
     /* it is being done */
   },
   services: () => void openSheet(),
-  retry: () => void refresh(),
+  retry: () => void Promise.all([refresh(), settlePurchases()]),
   store: () => switchTab('store'),
   configs: () => {
     // A service that has ended is only listed there under "all".
@@ -119,7 +119,7 @@ const DOES: Record<Deed | 'tap' | 'services' | 'retry' | 'renew', (button: HTMLB
 
 function tap(globe: HTMLButtonElement): void {
   // While a free test is being looked for, only people without a service have to wait.
-  if (!held.fetching || held.fetching === CHECKING) DOES[rowOf(situation(), tunnel()).tap](globe)
+  if (!held.doing || held.doing === 'looking') DOES[rowOf(situation(), tunnel()).tap](globe)
 }
 
 function wireSplit(root: HTMLElement): void {
@@ -217,10 +217,7 @@ async function refresh(): Promise<void> {
       if (id && id !== measured) void loadCard()
       measured = id
       if (!stale) void keepLinks(held.services!.filter(one => one.id !== measured))
-      if (!stale && held.isPromised) {
-        held.isPromised = false
-        void shop.task('connectNewcomer')(refresh, repaint)
-      }
+      if (!stale && isPromised() && !held.doing) void shop.task('connectNewcomer')(refresh, repaint)
       // It was meant to connect, and waits for the server where an old copy knows of nothing that works.
       if (!tappedEarly || situation().state !== 'idle') return
       tappedEarly = false
@@ -357,7 +354,7 @@ function tellEnd(words: string): void {
 
 /** Hands over the link for an outside VPN app. */
 async function copyConfig(id: number): Promise<void> {
-  held.fetching = 'link'
+  held.doing = 'link'
   repaint()
   try {
     const link = connectLinks(id).then(found => forOtherApps(found) || Promise.reject(new Error('no link')))
@@ -376,7 +373,7 @@ async function copyConfig(id: number): Promise<void> {
     if (failure instanceof ServiceEnded) tellEnd(failure.message)
     else toast('لینک اتصال این سرویس در دسترس نیست')
   } finally {
-    held.fetching = ''
+    held.doing = ''
     repaint()
   }
 }

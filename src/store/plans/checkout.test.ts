@@ -245,6 +245,23 @@ test('a code counts as it stands in the field: typed only, with Persian digits, 
   expect(callsTo('/orders')[0]).not.toHaveProperty('code')
 })
 
+test('an applied code is there again when its buyer comes back from filling the wallet, also in an app that has ended meanwhile', async () => {
+  answers['/discounts/check'] = () => ({ discount: 10_000, final: 69_000 })
+  wallet.balance = S.me!.wallet_balance = 1000
+  const pay = openOrder()
+  await apply('BAHAR')
+  pay.click()
+  await vi.waitFor(() => expect(S.tab).toBe('wallet'))
+  wallet.balance = S.me!.wallet_balance = 100_000
+  const again = openOrder()
+  await vi.waitFor(() => expect($('[data-total]')!.textContent).toContain('۶۹,۰۰۰'))
+  again.click()
+  await vi.waitFor(() => expect(callsTo('/orders')).toMatchObject([{ code: 'BAHAR', expect: 69_000 }]))
+  await idle(again)
+  openOrder()
+  expect($<HTMLInputElement>('#buyCode')!.value, 'used').toBe('')
+})
+
 test('without a network a tap says what needs one, and tries nothing', async () => {
   const pay = openOrder()
   vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)

@@ -1,6 +1,7 @@
 // The last look at an order: what it is, what it costs, what the wallet has.
 import { app } from '../../core/app'
 import { $ } from '../../core/dom'
+import { deviceMemory } from '../../core/device'
 import { Explained, wordsOf } from '../../core/failures'
 import { faMoney, faNum, fmtToman, fmtWallet } from '../../core/format'
 import { fill, html } from '../../core/markup'
@@ -32,6 +33,9 @@ export interface CheckoutOrder {
 }
 
 const HOME_MS = 500
+
+/** The applied code outlasts the way to the wallet and back, on which phones end the app. */
+const codeKey = (): string => `code:${S.me!.id}`
 
 /** By the newest catalogue; null when it isn't sold any more. */
 function priceOf({ plan_id, service_type, gb, days }: CheckoutOrder): number | null {
@@ -148,7 +152,10 @@ export function buyPreview(order: CheckoutOrder): void {
             : undefined
         } catch (failure) {
           applied = undefined
-          if (saidNo(failure)) refused = code
+          if (saidNo(failure)) {
+            refused = code
+            deviceMemory.del(codeKey())
+          }
           refusal = wordsOf(failure, 'کد نامعتبر')
           throw failure
         } finally {
@@ -199,7 +206,11 @@ export function buyPreview(order: CheckoutOrder): void {
           checkCode().catch(() => {
             /* the field says why */
           }),
+        onShort: () => {
+          if (applied) deviceMemory.set(codeKey(), applied.code)
+        },
         paid: ({ again }) => {
+          deviceMemory.del(codeKey())
           if (panel.isConnected) closeSheet()
           return again
             ? landedBefore()
@@ -211,6 +222,11 @@ export function buyPreview(order: CheckoutOrder): void {
               })
         },
       })
+      const kept = deviceMemory.get(codeKey())
+      if (kept) {
+        $<HTMLInputElement>('input', form)!.value = kept
+        checkCode().then(show, show)
+      }
       form.onsubmit = event => {
         event.preventDefault()
         void busyButton($<HTMLButtonElement>('button', form)!, '', () =>

@@ -129,10 +129,9 @@ export async function bulkPurchaseSheet(discount = 0): Promise<void> {
         busy: 'در حال ساخت…',
         deed: 'ساخت گروهی',
         paid: ({ again, count, failed, total }) => {
-          // Without the server's answer the number made is reckoned from the sum that the wallet has paid.
           const asked = ordered.count
           const sum = Number(total)
-          const made = Number(count ?? Math.round(sum / (unitPrice(ordered, catalog) ?? sum)))
+          const made = Number(count)
           if (panel.isConnected) closeSheet()
           toast(
             again

@@ -248,12 +248,14 @@ test('whoever renews a service without an end reads first that it gets one, and 
 })
 
 test('two plans of one size are two purchases, and a lost answer repeats only its own', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
   S.me!.wallet_balance = 900_000
   const keys: unknown[] = []
   vi.mocked(api).mockImplementation((path, { body } = {}) => {
     if (path === '/plans') return Promise.resolve({ plans: [plan(1, 'regular', 125_000), plan(2, 'national', 60_000)] })
     if (path !== '/services/4/renew') return Promise.resolve({ balance: 900_000 })
     keys.push((body as { order_key: string }).order_key)
+    vi.setSystemTime(Date.now() + 75_000)
     return Promise.reject(new ApiError('سرور دیر جواب داد', { timeout: true }))
   })
   await renewSheet(4, 'regular', renewal({}).service)
@@ -264,6 +266,7 @@ test('two plans of one size are two purchases, and a lost answer repeats only it
     await vi.waitFor(() => expect($('.form-error')!.textContent).toBe('سرور دیر جواب داد'))
     await vi.waitFor(() => expect($<HTMLButtonElement>('[data-pay]')!.disabled).toBe(false))
   }
+  vi.useRealTimers()
   expect(keys[2]).toBe(keys[0])
   expect(keys[1]).not.toBe(keys[0])
 })

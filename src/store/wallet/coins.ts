@@ -125,7 +125,7 @@ async function sendCode(form: HTMLFormElement, id: number): Promise<void> {
 }
 
 function follow(request: TopupRequest, status: HTMLElement): void {
-  whenDecided(request.id, status, (decision, reason) => {
+  whenDecided(request, status, (decision, reason) => {
     if (decision !== 'approved') return sayDecided(request, decision, reason)
     status.textContent = '✅ پرداخت دریافت و تأیید شد!'
     status.classList.add('good')

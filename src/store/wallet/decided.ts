@@ -10,15 +10,17 @@ import { closeSheet, sheet } from '../../core/ui/sheet'
 import { newTicketSheet } from '../support/ticket-forms'
 import { reloadWallet } from './topup-requests'
 import { refusedWords } from './transactions'
-import { isOpen, readWallet, type TopupRequest } from './wallet-records'
+import { inCoins, isOpen, readWallet, type TopupRequest } from './wallet-records'
 
-const POLL_MS = 8000
+/** Coins are found by themselves; a transfer to a card is looked at by staff, and what they approve is told at once. */
+const COINS_MS = 8000
+const STAFF_MS = 60_000
 
 type Decision = 'approved' | 'rejected' | 'closed'
 
 /** Asks again and again until `place` is gone, and at once when money has moved. There is one look-out at a time; `meanwhile` runs with each look that finds it open. */
 export function whenDecided(
-  id: number,
+  request: TopupRequest,
   place: HTMLElement,
   then: (decision: Decision, reason?: string) => void,
   meanwhile?: () => Promise<unknown>,
@@ -32,7 +34,7 @@ export function whenDecided(
     const answer =
       place.isConnected && !over && (await readWallet().catch(() => undefined /* the next look may succeed */))
     if (!place.isConnected || over) return
-    const found = answer && answer.topups?.find(request => request.id === id)
+    const found = answer && answer.topups?.find(({ id }) => id === request.id)
     if (found && isOpen(found)) wasOpen = true
     // A request that is missing from the list was closed only if an earlier list had it.
     if (!answer || !answer.topups || (found ? isOpen(found) : !wasOpen)) {
@@ -46,7 +48,7 @@ export function whenDecided(
   }
   const wait = (): void => {
     clearTimeout(S._cpPoll)
-    S._cpPoll = setTimeout(() => void look(), POLL_MS)
+    S._cpPoll = setTimeout(() => void look(), inCoins(request) ? COINS_MS : STAFF_MS)
   }
   place.dataset.pay = ''
   place.addEventListener('money', () => void look())
@@ -61,7 +63,7 @@ const TITLES: Record<Decision, string> = {
 
 /** Once it is decided, the sheet says so in place of what it asked for. */
 export function followTopup(request: TopupRequest, panel: HTMLElement, meanwhile?: () => Promise<unknown>): void {
-  whenDecided(request.id, panel, (decision, reason) => sayDecided(request, decision, reason), meanwhile)
+  whenDecided(request, panel, (decision, reason) => sayDecided(request, decision, reason), meanwhile)
 }
 
 export function sayDecided({ amount }: TopupRequest, decision: Decision, reason?: string): void {

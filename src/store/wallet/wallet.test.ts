@@ -335,6 +335,20 @@ test('staff change the card under the open sheet: the new one stands there, and 
   expect($<HTMLInputElement>('#receiptCode')!.value).toBe('۱۲۳')
 })
 
+test('staff look at a transfer in their time: nobody asks every few seconds meanwhile', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  try {
+    wallet.topups = [card]
+    await topupReceiptSheet(card)
+    await vi.advanceTimersByTimeAsync(50_000)
+    expect(callsTo('GET /wallet')).toHaveLength(0)
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(callsTo('GET /wallet')).toHaveLength(1)
+  } finally {
+    vi.useRealTimers()
+  }
+})
+
 test('coins that have arrived end the waiting; a closed sheet asks no more', async () => {
   S.tab = 'home'
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
