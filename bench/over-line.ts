@@ -1,11 +1,13 @@
 // What people pay for by volume, and wait for on a thin line: measured between a browser and a server of its own.
+import { generateKeyPairSync } from 'node:crypto'
 import { chromium, type Browser, type Page } from '@playwright/test'
+import { io } from 'socket.io-client'
 import { buildPage } from '../scripts/build'
 import type { App } from '../src/core/app'
 import type { S } from '../src/core/state'
 import { CHROMIUM } from '../tests/helpers/chromium'
 import { narrowLine, type NarrowLine } from '../tests/helpers/narrow-line'
-import { buyPlan, chatOf, reader, ready, register } from '../tests/helpers/people'
+import { buyPlan, chatOf, reader, ready, register, signUp } from '../tests/helpers/people'
 import { OwnServer } from '../tests/helpers/server'
 import { installApp } from '../tests/helpers/worker'
 
@@ -92,7 +94,7 @@ export const listsAfterBreak = (out: string): Promise<number> =>
     return lists
   })
 
-/** What an opening of the app costs a customer with 100 chats when nothing is new: all that goes over the line, in kB. */
+/** An opening of the app for a customer with 100 chats: half of them with friends, who were all online meanwhile, and one has written. All that goes over the line, in kB. */
 export const openingCost = (out: string): Promise<number> =>
   overLine(out, QUICK_KBPS, async ({ browser, server, line }) => {
     await fetch(`${server.address}/_control/settings`, {
@@ -107,13 +109,41 @@ export const openingCost = (out: string): Promise<number> =>
     await register(page, 'customer_1')
     await page.waitForTimeout(ALL_MS)
     await buyPlan(page)
-    const id = await page.evaluate(() => vesk.S.me!.id)
+    const me = await page.evaluate(() => vesk.S.me!.id)
     await page.goto('about:blank')
-    await makeGroups(page, 100, id)
+    await makeGroups(page, 50, me)
+    const others = await browser.newContext({ baseURL: server.address })
+    const friends: { id: number; token: string; chat: number }[] = []
+    const write = ({ id, chat }: (typeof friends)[number]): Promise<unknown> =>
+      page.request.post('/_control/fill', { data: { chat_id: chat, user_id: id, count: 1 } })
+    for (let known = 0; known < 50; known++) {
+      const { id, token } = await signUp(others)
+      const { publicKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' })
+      const pub = publicKey.export({ type: 'spki', format: 'der' }).toString('base64')
+      await others.request.post('/api/e2ee/keys', { data: { pub } })
+      const answer = await page.request.post('/api/chats/private', { data: { user_id: id } })
+      friends.push({ id, token, chat: ((await answer.json()) as { chat: { id: number } }).chat.id })
+      await write(friends[known]!)
+    }
+    const { accounts } = (await (await page.request.get('/_control/records')).json()) as {
+      accounts: { people: Record<string, { phone: string }> }
+    }
+    const contacts = Array.from({ length: 200 }, (_, at) => ({
+      name: `مخاطبِ ${at}`,
+      phone: accounts.people[friends[at]?.id ?? 0]?.phone ?? `0935${1_000_000 + at}`,
+    }))
+    await page.request.post('/api/contacts/sync', { data: { contacts } })
     let before = 0
     // The first one learns of the chats, the second one of what the first has read.
     for (let opened = 0; opened < 3; opened++) {
       await page.goto('about:blank')
+      for (const { token } of friends) {
+        const link = io(server.address, { auth: { token }, transports: ['websocket'], forceNew: true })
+        await new Promise(resolve => {
+          link.on('connect', () => resolve(link.disconnect()))
+        })
+      }
+      await write(friends[opened]!)
       before = line.bytes()
       await page.goto('/')
       await ready(page)

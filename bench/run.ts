@@ -67,8 +67,8 @@ const ROWS: Row[] = [
     measure: listsAfterBreak,
   },
   {
-    what: 'an opening with nothing new, among 100 chats, all that goes over the line',
-    most: 20,
+    what: 'an opening among 100 chats, half with friends who were online, and one has written: all that goes over the line',
+    most: 55,
     unit: ' kB',
     measure: openingCost,
   },

@@ -8,7 +8,6 @@ import { bodyLimit } from 'hono/body-limit'
 import { allRecords, loadState, saveState } from './state'
 import { api, control, Refusal, site, type Web } from './api'
 import { asker } from '../accounts/accounts'
-import { etag } from 'hono/etag'
 import { compressed } from './compressed'
 import { maintenance, updateFirst } from './config'
 import { comesFrom, crossOrigin, onShellHost } from './cross-origin'
@@ -89,8 +88,6 @@ function join(): Hono<Web> {
   // Before the mishaps: without its headers another origin's page can't tell a refusal from a missing server.
   for (const path of ['/api/*', '/uploads/*']) web.use(path, crossOrigin)
   web.use(badLuck)
-  // Whoever has the answer already gets a few bytes.
-  if (!isPlain) web.get('/api/*', etag())
   web.use('/api/*', compressed, limits, savedFirst, maintenance, updateFirst)
   if (isPlain) web.use('/api/*', answerPlainly)
   web.route('/api', api)

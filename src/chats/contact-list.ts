@@ -1,6 +1,6 @@
 import type { Contact } from './types'
 import { renderChatList } from './list'
-import { cachedGet } from '../core/net/copies'
+import { cachedGet, snapGet } from '../core/net/copies'
 import { S, signedIn } from '../core/state'
 
 /** Reads the address book anew; `at` is set when it is this device's copy. Fails when there is neither. */
@@ -15,11 +15,13 @@ export async function loadContacts(): Promise<{ contacts: Contact[]; at: number 
   return { contacts, at }
 }
 
-/** For each start and each link: a friend may have joined. */
+/** At a start there are those from the device: whoever rings may be one of them. Each link asks anew, for a friend may have joined. */
 export async function refreshContacts(): Promise<void> {
   if (!signedIn()) return
+  const linked = S.socket?.connected
   try {
-    await loadContacts()
+    S.contacts ??= (await snapGet<{ contacts?: Contact[] }>('/contacts'))?.v.contacts
+    if (linked) await loadContacts()
   } catch {
     /* those known so far stay */
   }

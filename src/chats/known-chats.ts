@@ -16,8 +16,6 @@ import { S } from '../core/state'
 let since: { change: () => unknown; message?: number }[] | undefined
 /** Whose list it is. */
 let owner: number | undefined
-/** The server's mark of the list, as long as nothing has been said since. */
-let mark: string | undefined
 /** For the page's whole life: the server may not have heard of it yet. */
 const ended = new Set<number>()
 
@@ -28,12 +26,9 @@ export const hasEnded = (id: number): boolean => ended.has(id) && !listed(id)
 
 const listed = (id: number): Chat | undefined => S.chats.find(chat => chat.id === id)
 
-export const markOfList = (): string | undefined => (S.me?.id === owner ? mark : undefined)
-
-export function showList(chats: Chat[], itsMark?: string): void {
+export function showList(chats: Chat[]): void {
   S.chats = chats.filter(lasts)
   owner = S.me?.id
-  mark = itsMark
   // The server may not have heard of this page's reading when it answered.
   for (const { id, last_read_message_id: known = 0 } of S.chats) {
     const read = S.readSent.get(id) ?? 0
@@ -44,10 +39,10 @@ export function showList(chats: Chat[], itsMark?: string): void {
 /** Call it when a list is asked for, and what it answers with the list that has come. */
 export function listAsked(): typeof showList {
   since = []
-  return (chats, itsMark) => {
+  return chats => {
     const said = since ?? []
     since = undefined
-    showList(chats, itsMark)
+    showList(chats)
     for (const { change } of said) change()
     storeList()
   }
@@ -63,14 +58,13 @@ const SAVE_MS = 400
 const ASK_MS = 2000
 
 function say(change: () => unknown, message?: number): void {
-  mark = undefined
   since?.push({ change, message })
   change()
 }
 
 function storeList(): void {
   if (S.me?.id !== owner) return
-  void snapPut('/chats', S.chats, mark)
+  void snapPut('/chats', S.chats)
 }
 
 /** A chat that the server has just named can be opened, though no list has come since. */

@@ -1,7 +1,7 @@
 // Asks for the chat list: at once there is the copy on this device, then the server's.
 import type { Chat } from './types'
 import { isSecretChat } from './chat'
-import { dropChat, listAsked, listChat, markOfList, onceListed, showList, takeNews } from './known-chats'
+import { dropChat, listAsked, listChat, onceListed, showList, takeNews } from './known-chats'
 import { renderChatList } from './list'
 import { mentionsAll, setMention } from './mentions'
 import { tellMissedReceipts } from './missed-receipts'
@@ -14,7 +14,7 @@ import { renderNav } from '../core/frame/dock'
 import { late } from '../core/late'
 import { api } from '../core/net/api'
 import { snapGet } from '../core/net/copies'
-import { briefly, ck, offDel } from '../core/net/offline'
+import { ck, offDel } from '../core/net/offline'
 import { S, signedIn } from '../core/state'
 import { toast } from '../core/ui/toast'
 
@@ -81,8 +81,6 @@ export async function chatsKnown(): Promise<void> {
   if (S.chatsState !== 'ok' && !(await fromDevice())) await refreshChats()
 }
 
-/** A phone may be slow to read a long list, but some databases never answer. */
-const COPY_MS = 3000
 const RETRY_MS = [2000, 4000, 8000, 15_000, 30_000]
 let failures = 0
 let retry: ReturnType<typeof setTimeout> | undefined
@@ -90,16 +88,13 @@ let retry: ReturnType<typeof setTimeout> | undefined
 async function loadChats(): Promise<void> {
   if (!signedIn()) return
   const reader = S.me!.id
-  // In a shutdown the server stays silent for long: what the device has stands there meanwhile. And the server is asked only for what is new.
-  const copy = S.chatsState === 'ok' || fromDevice()
-  if (copy !== true) await briefly(copy, COPY_MS)
-  if (S.me?.id !== reader) return
   const { socket } = S
   const link = socket?.id
   const takeList = listAsked()
   askedAt = performance.now()
   const answer = serverList()
-  if (!(await copy) && !(await answer) && S.me?.id === reader) failed()
+  // In a shutdown the server stays silent for long: what the device has stands there meanwhile.
+  if (S.chatsState !== 'ok' && !(await fromDevice()) && !(await answer) && S.me?.id === reader) failed()
   const found = await answer
   // Somebody else may have signed in meanwhile: this list isn't theirs.
   if (S.me?.id !== reader) return
@@ -113,8 +108,7 @@ async function loadChats(): Promise<void> {
     return
   }
   failures = 0
-  // Nothing new: what stands here is the server's list.
-  const chats = found.chats ? await madeReady(found.chats) : S.chats
+  const chats = await madeReady(found)
   if (S.me?.id !== reader) return
   // What was asked before this link began knows nothing of the break, and each link asks anew.
   const isCurrent = !!link && S.socket === socket && socket.connected && socket.id === link
@@ -123,7 +117,7 @@ async function loadChats(): Promise<void> {
     void greetNewcomers(chats)
     void notifyMissed(chats)
   }
-  show(chats, 0, list => takeList(list, found.mark))
+  show(chats, 0, takeList)
   void leaveIfGone()
   rescueWords()
   void app.keepListedKeys(S.chats)
@@ -132,12 +126,10 @@ async function loadChats(): Promise<void> {
   void app.lookAtLatest(S.chats)
 }
 
-/** Without `chats` it is the one that stands here; nothing when it can't be had. */
-async function serverList(): Promise<{ chats?: Chat[]; mark: string | undefined } | undefined> {
-  const known = { mark: markOfList() }
+/** Nothing when it can't be had. */
+async function serverList(): Promise<Chat[] | undefined> {
   try {
-    const answer = await api<{ chats: Chat[] } | undefined>('/chats', { known })
-    return { ...answer, mark: answer ? known.mark : markOfList() }
+    return (await api<{ chats: Chat[] } | undefined>('/chats'))?.chats
   } catch {
     return undefined /* the device copy stands in */
   }
@@ -160,7 +152,7 @@ async function showCopy(reader?: number): Promise<boolean> {
   for (const { id, last_read_message_id: read } of copy.v) if (read && !S.readSent.has(id)) S.readSent.set(id, read)
   const chats = await madeReady(copy.v)
   if (S.me?.id !== reader) return false
-  show(chats, copy.at, list => showList(list, copy.mark))
+  show(chats, copy.at, showList)
   return true
 }
 

@@ -87,8 +87,6 @@ export interface ApiOptions {
   body?: object | null
   /** Milliseconds. */
   timeout?: number
-  /** The mark of the answer that this device has, and then of the new one. Where that is the same, nothing comes and nothing is answered. */
-  known?: { mark?: string | undefined; isSame?: boolean }
 }
 
 /**
@@ -101,13 +99,6 @@ export async function api<T = unknown>(path: string, options: ApiOptions = {}): 
   const headers = clientHeaders(options.headers)
   const asJson = !!body && !(body instanceof FormData)
   if (asJson && !headers.has('Content-Type')) headers.set('Content-Type', 'application/json')
-
-  const { known } = options
-  // Other origins, as the shell's is, may not let this header pass. The second one keeps the browser from asking for a fresh answer.
-  if (known?.mark && !API_ORIGIN) {
-    headers.set('If-None-Match', known.mark)
-    headers.set('Cache-Control', 'max-age=0')
-  }
 
   const words = asJson ? JSON.stringify(body) : body
   /** What a thin line needs for the request itself. */
@@ -142,11 +133,7 @@ export async function api<T = unknown>(path: string, options: ApiOptions = {}): 
     if (!answer && isRead && address !== API_ORIGIN) return await api(path, options)
     // The server speaks JSON: a filter's or a captive network's page means that nobody got through.
     if (!answer || (answer.status < 404 && isPage(answer))) throw noAnswer(wait.signal.aborted, slow, sent)
-    if (answer.ok || answer.status === 304) netOk()
-    if (known && answer.status === 304) {
-      known.isSame = true
-      return undefined as T
-    }
+    if (answer.ok) netOk()
     const content = answer.status === 204 ? {} : await read(answer, moved).catch(() => undefined)
     if (!answer.ok) {
       // A gateway may refuse in a few words instead of a page.
@@ -156,7 +143,6 @@ export async function api<T = unknown>(path: string, options: ApiOptions = {}): 
     }
     if (content === undefined) throw new ApiError(SAY.cut, { timeout: true, offline: false })
     learnClock(Date.parse(answer.headers.get('Date') ?? '') / 1000)
-    if (known) known.mark = answer.headers.get('ETag') ?? undefined
     // To the console null is a value of its own, such as "no limit".
     return (path.startsWith('/admin/') ? content : withoutNulls(content)) as T
   } finally {

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { learnClock } from '../clock'
 import { S, type User } from '../state'
 import { ApiError } from './api'
-import { cachedGet, changeMe, snapChange, snapGet, snapPut, swr } from './copies'
+import { cachedGet, changeMe, snapGet, snapPut, swr } from './copies'
 import { offGet, offKeys, offPut, offWipe } from './offline'
 import { staleChip } from '../ui/states'
 
@@ -41,21 +41,6 @@ test('what somebody has changed about themselves stands in the copy too, but nev
 test('a damaged copy counts as none', async () => {
   await offPut('kv', 'boot:config', {})
   expect(await snapGet('/config')).toBeNull()
-})
-
-test('a copy that the server calls unchanged is as young as its answer; one that was changed here is asked for whole', async () => {
-  const sent = (): string | null => new Headers(server.mock.lastCall![1]!.headers).get('If-None-Match')
-  server.mockImplementation(async () => Response.json({ plans: [1] }, { headers: { ETag: '"one"' } }))
-  await cachedGet('/plans')
-  await vi.waitFor(async () => expect((await snapGet('/plans'))?.mark).toBe('"one"'))
-  await offPut('kv', 'u5:/plans', { v: { plans: [1] }, at: 1, mark: '"one"' })
-  server.mockImplementation(async () => new Response(null, { status: 304 }))
-  expect([await cachedGet('/plans'), sent()]).toEqual([{ d: { plans: [1] }, at: 0 }, '"one"'])
-  await vi.waitFor(async () => expect((await snapGet('/plans'))!.at).toBeGreaterThan(1))
-
-  await snapChange('/plans', () => ({ plans: [2] }))
-  answers(200, { plans: [3] })
-  expect([await cachedGet('/plans'), sent()]).toEqual([{ d: { plans: [3] }, at: 0 }, null])
 })
 
 test('the server comes first; whatever goes wrong there, the copy stands in with its age', async () => {

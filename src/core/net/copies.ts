@@ -2,7 +2,7 @@
 import { serverNow } from '../clock'
 import type { AppConfig } from '../config'
 import { deviceMemory } from '../device'
-import { ApiError, api, type ApiOptions } from './api'
+import { ApiError, api } from './api'
 import { S, type User } from '../state'
 import { briefly, ck, offChange, offGet, offPut } from './offline'
 
@@ -10,8 +10,6 @@ export interface Snapshot<T> {
   v: T
   /** When it was stored, by the server's clock, in milliseconds: the phone's may be put right before it is read. */
   at: number
-  /** The server's name for exactly this answer. */
-  mark?: string | undefined
 }
 
 /** Before a copy is written it loses what must never be shown old, and what screens may change meanwhile. */
@@ -32,16 +30,16 @@ const keyOf = (path: string): string => (path === '/config' ? 'boot:config' : ck
 
 const cleaned = <T>(path: string, data: T): T => (CLEANED[path]?.(data as never) as T | undefined) ?? data
 
-const write = (key: string, path: string, data: unknown, mark?: string): Promise<unknown> =>
-  offPut('kv', key, { v: cleaned(path, data), at: serverNow() * 1000, mark } satisfies Snapshot<unknown>)
+const write = (key: string, path: string, data: unknown): Promise<unknown> =>
+  offPut('kv', key, { v: cleaned(path, data), at: serverNow() * 1000 } satisfies Snapshot<unknown>)
 
 /** Where a full phone keeps what somebody has typed, whose path has a "#": no server could tell it again. */
 const typedAt = (path: string): string => `typed:${S.me?.id ?? 0}:${path}`
 
 /** Answers nothing when it couldn't be kept. */
-export async function snapPut(path: string, data: unknown, mark?: string): Promise<unknown> {
+export async function snapPut(path: string, data: unknown): Promise<unknown> {
   const place = typedAt(path)
-  const kept = await write(keyOf(path), path, data, mark)
+  const kept = await write(keyOf(path), path, data)
   if (!path.includes('#')) return kept
   if (!kept) return deviceMemory.setJson(place, { v: data, at: serverNow() * 1000 }) || null
   deviceMemory.del(place)
@@ -57,7 +55,7 @@ export async function snapGet<T>(path: string): Promise<Snapshot<T> | null> {
 /** Changes a copy where it lies, so that what comes meanwhile isn't lost. Where there is none, none is made. */
 export function snapChange<T>(path: string, change: (data: T) => T): Promise<boolean> {
   return offChange<Snapshot<T>>('kv', keyOf(path), copy =>
-    copy?.v == null ? undefined : { ...copy, v: cleaned(path, change(copy.v)), mark: undefined },
+    copy?.v == null ? undefined : { ...copy, v: cleaned(path, change(copy.v)) },
   )
 }
 
@@ -75,21 +73,14 @@ export async function changeMe(fields: Partial<User>): Promise<void> {
 export async function cachedGet<T>(path: string, key: string = path): Promise<{ d: T; at: number }> {
   // Taken now: by the time of the answer somebody else may have signed in.
   const place = keyOf(key)
-  const reading = offGet<Snapshot<T>>('kv', place)
-  let kept: Snapshot<T> | null = null
-  await briefly(reading.then(copy => (kept = copy)))
-  const known: NonNullable<ApiOptions['known']> = { mark: (kept as Snapshot<T> | null)?.mark }
   try {
-    const answer = await ask<T>(path, known)
-    void write(place, key, answer, known.mark)
+    const answer = await ask<T>(path)
+    void write(place, key, answer)
     return { d: answer, at: 0 }
   } catch (failure) {
-    const copy = await reading
+    const copy = await offGet<Snapshot<T>>('kv', place)
     if (!copy) throw failure
-    if (!known.isSame) return { d: copy.v, at: copy.at }
-    // Nothing is new since then: the copy is as young as the answer.
-    void write(place, key, copy.v, copy.mark)
-    return { d: copy.v, at: 0 }
+    return { d: copy.v, at: copy.at }
   }
 }
 
@@ -117,8 +108,8 @@ export async function swr<T>(path: string, apply: (data: T, from: { stale: boole
 }
 
 /** An ended session answers nothing; that must not replace a good copy. */
-async function ask<T>(path: string, known?: ApiOptions['known']): Promise<T> {
-  const answer = await api<T | undefined>(path, known && { known })
+async function ask<T>(path: string): Promise<T> {
+  const answer = await api<T | undefined>(path)
   if (answer === undefined) throw new ApiError('خطا در ارتباط با سرور', { status: 401 })
   return answer
 }

@@ -26,8 +26,8 @@ export function offOpen(name: typeof OFF_DB | typeof FILES_DB = OFF_DB): Promise
 const BRIEFLY_MS = 1000
 
 /** Waits for the device, but not long: some databases never answer. */
-export async function briefly(stored: Promise<unknown>, ms: number = BRIEFLY_MS): Promise<void> {
-  await Promise.race([stored, new Promise(resolve => setTimeout(resolve, ms))])
+export async function briefly(stored: Promise<unknown>): Promise<void> {
+  await Promise.race([stored, new Promise(resolve => setTimeout(resolve, BRIEFLY_MS))])
 }
 
 /** One step on a store in a transaction of its own; null when it failed. */
