@@ -111,11 +111,12 @@ test('each attempt says anew whether somebody is looking, and who comes back', (
   expect(told[1]).not.toHaveProperty('token')
 })
 
-test('on connecting the presence goes out, and who is online comes in', async () => {
+test('on connecting the presence goes out, and who is online comes in; whoever comes or goes meanwhile is newer than that', async () => {
   const link = open()
   link.hear('connect')
   expect(link.sent.map(([event]) => event)).toEqual(['client:away'])
-  await vi.waitFor(() => expect(S.onlineSet).toEqual(new Set([4, 5])))
+  link.hear('presence', { user_id: 6, online: true })
+  await vi.waitFor(() => expect(S.onlineSet).toEqual(new Set([4, 5, 6])))
 })
 
 test('the strip shows an outage once, turns green for a moment and goes', () => {

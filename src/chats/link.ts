@@ -6,7 +6,7 @@ import { linkBack, linkBegun, linkLost } from './link-bar'
 import { giveUpLink, heardSince, linkAnswers, timeToSend, unwatchLink, watchAttempt, watchLink } from './link-watch'
 import { serverEvents } from './events'
 import { atOwnPace } from './events/pace'
-import { nobodyOnline } from './events/people'
+import { nobodyOnline, onlineAsked } from './events/people'
 import { renderChatList } from './list'
 import { freshenChats, refreshChats } from './refresh'
 import { followServer, serverAddress } from './server-address'
@@ -154,13 +154,14 @@ function connected(link: RealtimeLink): void {
 
 async function askWhoIsOnline(link: RealtimeLink): Promise<void> {
   const { id } = link
+  const take = onlineAsked()
   const answer = await api<{ online: number[] }>('/online').catch(() => null)
   if (S.socket !== link || link.id !== id) return
   if (!answer)
     return void setTimeout(() => {
       if (link.id === id) void askWhoIsOnline(link)
     }, ASK_AGAIN_MS)
-  S.onlineSet = new Set(answer.online)
+  take(answer.online)
   renderChatList()
   app.updateChatStatus()
 }

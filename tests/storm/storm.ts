@@ -1,6 +1,6 @@
 // Three people write to each other while everything goes wrong: cuts, silence, lost answers, killed apps, reloads, a second tab.
 // `npm run storm -- SEED MINUTES` plays the same for the same seed. At the end nothing may be lost, doubled, out of order or
-// read unseen, and all devices agree with the server.
+// read unseen, all devices agree with the server, and each shows what a fresh one does.
 import { chromium, type Browser, type BrowserContext, type Page } from '@playwright/test'
 import { buildPage } from '../../scripts/build'
 import type { Range } from '../../src/conversation/history/known'

@@ -42,6 +42,17 @@ function showStatus(chatId: number): void {
   patchChat(chatId)
 }
 
+/** Who has come or gone since the server was asked who is there: its answer may be older. */
+const since = new Map<number, boolean>()
+
+export function onlineAsked(): (online: readonly number[]) => void {
+  since.clear()
+  return online => {
+    S.onlineSet = new Set(online)
+    for (const [id, isHere] of since) S.onlineSet[isHere ? 'add' : 'delete'](id)
+  }
+}
+
 export function presence({
   user_id: userId,
   online,
@@ -51,6 +62,7 @@ export function presence({
   online: boolean
   last_seen?: number
 }): void {
+  since.set(userId, online)
   if (online) S.onlineSet.add(userId)
   else S.onlineSet.delete(userId)
   const open = S.activeChat
