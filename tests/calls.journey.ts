@@ -3,14 +3,14 @@ import type { S } from '../src/core/state'
 import { button, caller, connected, flows, stillOpen, timer, two, type Someone } from './helpers/callers'
 import { expect, test, WHOLE_BROWSER } from './helpers/journey'
 import { chatOf, reader, ready } from './helpers/people'
-import { notices } from './helpers/worker'
+import { lastPush, notices, push } from './helpers/worker'
 import type { OwnServer } from './helpers/server'
 import type { ShellSim } from '../shell/shell'
 
 test.use(WHOLE_BROWSER)
 
 declare const vesk: { app: App; S: typeof S }
-declare const opened: { said: string[]; tracks: MediaStreamTrack[] }
+declare const opened: { said: string[]; tracks: MediaStreamTrack[]; links: RTCPeerConnection[] }
 declare const shellSim: ShellSim
 
 test('a call of two: both hear each other, and its line stands in both chats', async ({ browser, server }) => {
@@ -85,6 +85,36 @@ test('a call that was missed while the line was dead leaves one notice, also whe
     await expect.poll(() => reza.page.evaluate(() => vesk.S.socket!.connected)).toBe(true)
     await reza.page.waitForTimeout(1500)
     expect(await notices(reza.page)).toEqual(['مهمان📞 تماس بی‌پاسخ'])
+  }
+})
+
+test('page and server tell of a call in one notice; people who have just met call each other as often as they like @plain', async ({
+  browser,
+  server,
+}) => {
+  const [sara, reza] = await two(browser, server)
+  await reza.page.evaluate(() => {
+    Object.defineProperty(document, 'hidden', { value: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+  })
+  const leaves = async (notice: string): Promise<void> => {
+    await expect.poll(() => notices(reza.page)).toEqual([notice])
+    await push(reza.page, await lastPush(reza))
+    await reza.page.waitForTimeout(500)
+    expect(await notices(reza.page)).toEqual([notice])
+  }
+  for (let call = 0; call < 5; call++) {
+    await sara.page.locator('#chCall').click()
+    await expect(button(reza, 'پاسخ')).toBeVisible()
+    await leaves('مهمان📞 تماس صوتی ورودی')
+    if (call) {
+      await button(reza, 'پاسخ').click()
+      await connected(sara, reza)
+      await expect.poll(() => notices(reza.page)).toEqual([])
+    }
+    await button(sara, 'پایان').click()
+    for (const { page } of [sara, reza]) await expect(page.locator('#callUI')).toHaveCount(0)
+    if (!call) await leaves('مهمان📞 تماس بی‌پاسخ')
   }
 })
 
@@ -251,6 +281,55 @@ test('two who dial each other at once, with double taps, end up in one call', as
   for (const { page } of [sara, reza]) await expect(page.locator('#callUI')).toHaveCount(0)
   expect([await stillOpen(sara), await stillOpen(reza)]).toEqual([0, 0])
   await expect(sara.page.locator('.msg .call')).toHaveCount(1)
+})
+
+/** What somebody tells the others of their link gets lost, until their line has broken and is back. */
+const loseSignals = ({ page }: Someone): Promise<void> =>
+  page.evaluate(() => {
+    const socket = vesk.S.socket!
+    const { emit } = socket
+    socket.emit = (event, ...rest) => (event === 'call:signal' ? socket : emit.call(socket, event, ...rest))
+    socket.once('disconnect', () => (socket.emit = emit))
+  })
+
+test('a call connects though a line breaks while it is set up, whoever has called; so does a third person', async ({
+  browser,
+  server,
+}) => {
+  const [sara, reza] = await two(browser, server)
+  const mina = await caller(browser, server)
+  await chatOf(sara, mina)
+  const breaks = async (one: Someone): Promise<void> => {
+    const hasSpoken = (): boolean =>
+      opened.links.some(link => link.signalingState !== 'closed' && !!link.localDescription)
+    await expect.poll(() => one.page.evaluate(hasSpoken)).toBe(true)
+    await control(server, 'cut', { user_id: one.id })
+  }
+  for (const [from, to] of [
+    [sara, reza],
+    [reza, sara],
+  ] as const)
+    for (const unheard of [from, to]) {
+      await loseSignals(unheard)
+      await from.page.evaluate(id => vesk.app.startCall(id, { name: 'مهمان' }, false), to.id)
+      await button(to, 'پاسخ').click()
+      await breaks(unheard)
+      await connected(sara, reza)
+      if (from === reza && unheard === to) break
+      await button(from, 'پایان').click()
+      for (const { page } of [sara, reza]) await expect(page.locator('#callUI')).toHaveCount(0)
+    }
+  await loseSignals(mina)
+  await sara.page.locator('#cAdd').click()
+  await sara.page.locator('#callAddOv').getByRole('button', { name: 'مهمان' }).first().click()
+  await button(mina, 'پاسخ').click()
+  await breaks(mina)
+  await connected(mina)
+  await Promise.all([sara, reza, mina].map(one => flows(one)))
+  expect(await mina.page.evaluate(() => opened.links.map(link => link.connectionState))).toEqual([
+    'connected',
+    'connected',
+  ])
 })
 
 test('answers that get lost with their link are found again; a page that reloads leaves its call, and its line', async ({

@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net'
 import type { S } from '../src/core/state'
 import { expect, WHOLE_BROWSER, test } from './helpers/journey'
 import { chatOf, PASSWORD, reader, setCode, signIn, signOut, signUp } from './helpers/people'
-import { installApp, notices, push } from './helpers/worker'
+import { installApp, lastPush, notices, push } from './helpers/worker'
 
 declare const vesk: { app: App; S: typeof S }
 
@@ -83,15 +83,15 @@ test('page and server tell of a message in one notice, which leaves the screen w
     )
   await expect.poll(shown).toEqual(['رمزِ کارتم ۱۲۳۴ است'])
 
-  const { pushes } = (await (await ben.page.request.get('/_control/pushes')).json()) as {
-    pushes: { user_id: number; payload: { message_id: number } }[]
-  }
-  const { payload } = pushes.findLast(({ user_id }) => user_id === ann.id)!
-  await push(ann.page, payload)
+  // Not every server names the message.
+  const pushed = await lastPush(ann)
+  for (const payload of [pushed, { ...pushed, message_id: undefined }]) await push(ann.page, payload)
   await ann.page.waitForTimeout(1000)
   expect(await shown()).toEqual(['رمزِ کارتم ۱۲۳۴ است'])
 
-  await ben.page.evaluate(id => vesk.S.socket!.emit('message:delete', { id, for_everyone: true }), payload.message_id)
+  await ben.page.evaluate(() =>
+    vesk.S.socket!.emit('message:delete', { id: vesk.S.messages.at(-1)!.id, for_everyone: true }),
+  )
   await expect.poll(shown).toEqual([])
 })
 

@@ -141,6 +141,8 @@ test('a stranger gets through three times in two minutes, also into a group call
   expect(await sara.say('add', { to: id(reza), room })).toEqual({ error: 'forbidden' })
   await sara.say('end', { room })
   await clock(120_000)
+  // Rings that are answered don't count.
+  for (let call = 0; call < 4; call++) await sara.say('end', { room: await inCall(sara, reza) })
   expect(await rings(1)).toBe('rings')
   await reza.who.send(await reza.who.chatWith(sara.who), sealed('سلام', reza.who, sara.who))
   expect(await rings(5)).toBe('rings')

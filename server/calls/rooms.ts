@@ -1,5 +1,6 @@
 // The calls that go on: who is in them, who is being rung, and how somebody leaves.
 import { randomBytes } from 'node:crypto'
+import { ringTag } from '../../src/core/pure/push-payload'
 import { accountOf } from '../accounts/accounts'
 import { cardOf } from '../accounts/privacy'
 import { privateChat } from '../chats/chats'
@@ -110,7 +111,7 @@ function wake(room: Room, to: number): void {
   ringing.woken ||= push(to, {
     call: true,
     from_id: by,
-    tag: `ring-${room.id}`,
+    tag: ringTag(by),
     title: callUser(to, by).name,
     body: words,
   })
@@ -155,7 +156,7 @@ export function ringDone(room: Room, to: number, by?: string): void {
   push(
     to,
     {
-      tag: `ring-${room.id}`,
+      tag: ringTag(caller),
       ...(by
         ? { call_end: 'taken' }
         : { call_end: 'missed', chat_id: privateChat(to, caller)?.id, title: callUser(to, caller).name }),

@@ -44,7 +44,6 @@ async function notifyMissedCall(call: Message): Promise<void> {
   const { chat_id } = call
   await systemNotice({
     call_end: 'missed',
-    tag: `missed-${chat_id}`,
     title: outside.name(noticeTitle(call)),
     from_id: call.sender_id,
     chat_id,
@@ -70,7 +69,11 @@ export function showMention(chatId: number, from = '', messageId = 0): void {
 /** What was read up to a message, or deleted, takes its notices along. Without a message the whole chat is meant. */
 export function dropNotices(chat_id: number, message_id?: number, over: 'read' | 'deleted' = 'read'): void {
   dropBanner(chat_id, over === 'deleted' ? message_id : undefined)
-  void closeNotices(notice => isOutdated(notice, { chat_id, message_id, over }))
+  // Not every push names its message: it is the chat's newest then. A missed call has none.
+  const newest = S.chats.find(({ id }) => id === chat_id)?.last_message?.id
+  void closeNotices(notice =>
+    isOutdated({ message_id: notice.from_id ? 0 : newest, ...notice }, { chat_id, message_id, over }),
+  )
 }
 
 /** What was read on another device while this one heard nothing. */

@@ -78,12 +78,17 @@ test('of a secret chat a notice says only that something has come, whatever the 
   expect((await shown({ ...general, chat_id: 31, ...(await seal('دروغ')) })).body).toBe('پیام جدید')
 })
 
-test('while the app has a lock a notice says only that something has come, and leads there all the same; a call says who it is', async () => {
+test('while the app has a lock a notice says only that something has come, and leads there all the same; a ring says who it is', async () => {
   await writeKeyStore({ locked: true })
   const sealed = { ...general, ...(await seal('راز')), sn: 'سارا' }
   expect(await shown(sealed)).toMatchObject({ title: 'پیام جدید', body: '', data: { chat_id: 5 } })
   expect(await shown({ title: 'Vesk', body: 'کیف‌پولت شارژ شد' })).toMatchObject({ title: 'اعلان جدید', body: '' })
   expect(await shown({ call: true, title: 'سارا' })).toMatchObject({ title: 'سارا' })
+  expect(await shown({ call_end: 'missed', title: 'سارا', chat_id: 5 })).toMatchObject({
+    title: 'تماس بی‌پاسخ',
+    body: '',
+    data: { chat_id: 5 },
+  })
   await writeKeyStore({ locked: false })
   expect(await shown(sealed)).toMatchObject({ title: 'سارا', body: 'سارا: راز' })
 })
@@ -129,31 +134,42 @@ test('a device whose storage never answers shows the notice all the same', async
 })
 
 test('a ring becomes a missed call in place, or goes when it was answered elsewhere', async () => {
-  const ring = await shown({ call: true, tag: 'ring-3', from_id: 3 })
+  const ring = await shown({ call: true, tag: 'call-3', from_id: 3 })
   expect(ring).toMatchObject({
     title: 'تماس ورودی',
-    tag: 'ring-3',
+    tag: 'call-3',
     requireInteraction: true,
     data: { call: true, from_id: 3 },
   })
-  expect(await shown({ call_end: 'missed', tag: 'ring-3', chat_id: 9 })).toMatchObject({
-    tag: 'ring-3',
-    data: { chat_id: 9 },
+  expect(await shown({ call_end: 'missed', tag: 'call-3', chat_id: 9 })).toMatchObject({
+    tag: 'call-3',
+    data: { chat_id: 9, from_id: 3 },
   })
 
   const [call, missed] = standing({ call: true }, { chat_id: 9 })
   windows.push({ visibilityState: 'visible' })
-  await showPush({ json: () => ({ call_end: 'answered', tag: 'ring-3' }) } as PushMessageData)
+  await showPush({ json: () => ({ call_end: 'answered', tag: 'call-3' }) } as PushMessageData)
   expect([call!.close.mock.calls.length, missed!.close.mock.calls.length]).toEqual([1, 0])
 })
 
-test('somebody who rings on and on wakes the phone three times; who rings for as long as one can, each time', async () => {
-  const wakes = async (minutesApart: number): Promise<boolean> => {
-    const rung = [1, 2, 3].map(ring => ({ data: { from_id: 3 }, timestamp: Date.now() - ring * minutesApart * 60_000 }))
-    getNotifications.mockResolvedValue(rung as never)
-    return !(await shown({ call: true, tag: 'ring-9', from_id: 3 })).silent
+test('a notice that fails holds up no later one', async () => {
+  showNotification.mockRejectedValueOnce(new Error('no room'))
+  await expect(shown({ call_end: 'missed', tag: 'call-3' })).rejects.toThrow('no room')
+  expect(await shown({ call_end: 'missed', tag: 'call-4' })).toMatchObject({ tag: 'call-4' })
+})
+
+test('somebody who rings on and on soon wakes the phone no more; who rings for as long as one can, each time', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const woken = async (secondsApart: number, from_id: number): Promise<number> => {
+    let times = 0
+    for (let ring = 0; ring < 20; ring++) {
+      if (!(await shown({ call: true, from_id })).silent) times++
+      vi.setSystemTime(Date.now() + secondsApart * 1000)
+    }
+    return times
   }
-  expect([await wakes(0.1), await wakes(0.8)]).toEqual([false, true])
+  expect([await woken(1, 5), await woken(45, 6)]).toEqual([8, 20])
+  vi.useRealTimers()
 })
 
 /** Notices that are on the screen. */
@@ -193,41 +209,60 @@ test.each([
   },
 )
 
-/** A notice with the tag of another takes its place, and whoever closes the old one closes the new one; on Safari both stand there. Returns what can be read. */
-function screenWhere(tagsCount: boolean): () => unknown[] {
+/** A notice with the tag of another takes its place, and whoever closes the old one closes the new one; on Safari both stand there. */
+function screenWhere(tagsCount: boolean): { read: () => unknown[]; sounds: number } {
   let all: NotificationOptions[] = []
+  const screen = { read: () => all.map(({ body }) => body), sounds: 0 }
   const registration = {
-    showNotification: async (title: string, options: NotificationOptions) => {
+    showNotification: async (title: string, options: NotificationOptions & { renotify?: boolean }) => {
       const close = (): void => {
         all = all.filter(one => (tagsCount ? one.tag !== options.tag : one !== notice))
       }
-      const notice = { title, ...options, close }
+      const notice = { title, timestamp: Date.now(), ...options, close }
+      if (!options.silent && (options.renotify || !all.some(({ tag }) => tag === options.tag))) screen.sounds++
       if (tagsCount) close()
       all.push(notice)
     },
     getNotifications: async ({ tag = '' } = {}) => all.filter(one => !tag || one.tag === tag),
   }
   vi.stubGlobal('self', { registration, clients: { matchAll: async () => windows } })
-  return () => all.map(({ body }) => body)
+  return screen
 }
 
 const message = { ...general, message_id: 8 }
-const ring = { call: true, tag: 'ring-3', from_id: 3 }
-const missed = { call_end: 'missed', tag: 'ring-3', chat_id: 5 }
-test.each<[string, PushPayload, PushPayload, string]>([
-  ['a message that is told twice', message, message, 'پیام تازه'],
-  ['a deleted message', message, { over: 'deleted', chat_id: 5, message_id: 8 }, 'این پیام حذف شد'],
-  ['a ring that was answered', ring, { call_end: 'taken', tag: 'ring-3' }, 'در دستگاهِ دیگری پاسخ داده شد'],
-  ['a ring that was missed', ring, missed, '📞 تماس بی‌پاسخ'],
-  ['a missed call that is told twice', missed, missed, '📞 تماس بی‌پاسخ'],
-])('%s leaves one notice on every platform', async (_, first, then, body) => {
-  vi.useFakeTimers({ toFake: ['setTimeout'] })
+const ring = { call: true, from_id: 3 }
+const missed = { call_end: 'missed', from_id: 3, chat_id: 5 }
+/** As every server pushes them. */
+const pushed = { ring: { ...ring, tag: 'call-3' }, missed: { call_end: 'missed', tag: 'call-3', chat_id: 5 } }
+test.each<[string, PushPayload[], string, number]>([
+  ['a message that is told twice', [message, message], 'پیام تازه', 1],
+  ['a message that the page tells first', [message, general], 'پیام تازه', 1],
+  ['a message that the push tells first', [general, message], 'پیام تازه', 1],
+  ['a deleted message', [message, { over: 'deleted', chat_id: 5, message_id: 8 }], 'این پیام حذف شد', 1],
+  ['a ring that both tell', [ring, pushed.ring], '📞 تماس ورودی', 1],
+  ['a ring that was answered', [ring, { call_end: 'taken', tag: 'call-3' }], 'در دستگاهِ دیگری پاسخ داده شد', 1],
+  ['a missed ring that both tell', [ring, pushed.ring, pushed.missed, missed], '📞 تماس بی‌پاسخ', 1],
+  ['one who rings again', [ring, pushed.ring, missed, pushed.missed, pushed.ring, ring], '📞 تماس ورودی', 2],
+])('%s leaves one notice on every platform, and is heard once each time', async (_, told, body, sounds) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] })
   for (const tagsCount of [true, false]) {
-    const read = screenWhere(tagsCount)
-    for (const push of [first, then]) await showPush({ json: () => push } as PushMessageData)
-    expect(read()).toEqual([body])
+    vi.setSystemTime(Date.now() + 120_000)
+    const screen = screenWhere(tagsCount)
+    for (const push of told) await showPush({ json: () => push } as PushMessageData)
+    expect([screen.read(), screen.sounds]).toEqual([[body], sounds])
   }
   vi.useRealTimers()
+})
+
+test('each message is heard, whoever tells of it', async () => {
+  const screen = screenWhere(true)
+  const next = { ...general, body: 'یکی دیگر' }
+  for (const push of [message, general, { ...next, message_id: 9 }, next])
+    await showPush({ json: () => push } as PushMessageData)
+  expect([screen.read(), screen.sounds]).toEqual([['یکی دیگر'], 2])
+  const pushes = screenWhere(true)
+  for (const push of [general, next]) await showPush({ json: () => push } as PushMessageData)
+  expect([pushes.read(), pushes.sounds]).toEqual([['یکی دیگر'], 2])
 })
 
 test.each([

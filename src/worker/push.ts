@@ -3,7 +3,7 @@ import { heldEnglish } from '../core/i18n/held-english'
 import { toBase64 } from '../core/pure/bytes'
 import { inStore, OFF_DB, openDb, readKeyStore } from '../core/pure/db'
 import type { Notice } from '../core/pure/destinations'
-import { isOutdated, type PushPayload } from '../core/pure/push-payload'
+import { callerIn, isOutdated, ringTag, type PushPayload } from '../core/pure/push-payload'
 import { importPrivate, openSealedText } from '../core/pure/open-sealed'
 import { pause } from './pause'
 import { heldFile } from './shell-cache'
@@ -13,10 +13,17 @@ declare const self: ServiceWorkerGlobalScope
 /** The type library lags behind what browsers take. */
 interface Shown extends NotificationOptions {
   data: Notice
+  tag: string
   renotify?: boolean
   timestamp?: number
   vibrate?: number[]
 }
+interface Standing extends Notification {
+  data: Notice | null
+  timestamp?: number
+}
+const standing = async (tag: string): Promise<Standing[]> =>
+  (await self.registration.getNotifications({ tag })) as Standing[]
 
 const PREVIEW_LENGTH = 140
 /** What the server says of a message that it can't read, in a group behind the sender's name. */
@@ -27,14 +34,18 @@ export function showPush(data: PushMessageData | null): Promise<void> {
 }
 
 /** One after the other: two that tell of the same call find each other's notice. */
-let ringEnds = Promise.resolve()
+let calls: Promise<unknown> = Promise.resolve()
 
 /** Pages tell of what they hear in the same words as the server. */
 export async function tell(push: PushPayload): Promise<void> {
   if (push.over) return takeBack(push)
-  if (push.call) return showRing(push)
-  if (push.call_end) return (ringEnds = ringEnds.then(() => endRing(push, push.call_end!)))
-  return showMessage(push)
+  if (!push.call && !push.call_end) return showMessage(push)
+  // The end of a ring that is pushed has only the tag.
+  const tag = push.from_id ? ringTag(push.from_id) : push.tag || 'call'
+  const told = calls.then(() => (push.call ? showRing(push, tag) : endRing(push, tag)))
+  // One that fails holds up no later one.
+  calls = told.catch(() => undefined)
+  return told
 }
 
 function readPush(data: PushMessageData | null): PushPayload {
@@ -49,6 +60,17 @@ function readPush(data: PushMessageData | null): PushPayload {
 const STORAGE_MS = 2000
 const inTime = <T>(reading: Promise<T>): Promise<T | undefined> => Promise.race([reading, pause(STORAGE_MS)])
 
+/** The page and a push tell of the same thing within this time. */
+const BOTH_MS = 10_000
+const isYoung = ({ timestamp = 0 }: Standing): boolean => timestamp > Date.now() - BOTH_MS
+
+/** Both tell of a message. Pages name it, but not every server does: then one tells of what the other has just told. */
+function isTold({ chat_id, message_id }: Notice, by: Standing): boolean {
+  const { chat_id: its, message_id: told } = by.data ?? {}
+  if (told && message_id) return Number(told) >= Number(message_id)
+  return !!chat_id && !!its && !told !== !message_id && isYoung(by)
+}
+
 /** In the reader's language, except for what was `written` by people. */
 async function notify(
   title: string,
@@ -58,13 +80,12 @@ async function notify(
 ): Promise<void> {
   const [icon, english] = await Promise.all([inTime(heldIcon()), inTime(heldEnglish())])
   const said = (words = ''): string => (written.includes(words) ? words : (english?.trPhrase(words) ?? words))
-  const { message_id } = notice.data
-  const shown = message_id ? await self.registration.getNotifications({ tag: notice.tag }) : []
-  const told = shown.find(({ data }) => Number((data as Notice | null)?.message_id) >= Number(message_id))
-  // The page and the server both tell of a message. It stays as it stands there; but a push has to show something.
+  const told = (await standing(notice.tag)).find(one => isTold(notice.data, one))
+  // It stays as it stands there; but a push has to show something.
   if (told) {
-    const { body, data, tag, dir, lang } = told
-    return putInPlace([told], told.title, { icon, badge: icon, body, data, tag, dir, lang, silent: true })
+    const { body, tag, dir, lang, timestamp } = told
+    const data = { ...notice.data, ...told.data }
+    return putInPlace([told], told.title, { icon, badge: icon, body, data, tag, dir, lang, timestamp, silent: true })
   }
   await putInPlace(old, said(title), {
     icon,
@@ -77,10 +98,10 @@ async function notify(
 }
 
 /** By its tag a notice takes the place and the identity of an old one. On Safari tags do nothing: there the old one has to be closed. */
-async function putInPlace(old: Notification[], title: string, options: NotificationOptions): Promise<void> {
+async function putInPlace(old: Notification[], title: string, options: Shown): Promise<void> {
   await self.registration.showNotification(title, options)
   if (!old.length) return
-  const { length } = await self.registration.getNotifications({ tag: options.tag })
+  const { length } = await standing(options.tag)
   if (length > 1) for (const notice of old) notice.close()
 }
 
@@ -92,51 +113,50 @@ async function heldIcon(): Promise<string | undefined> {
 
 /** Fewer rings fit into this when nobody answers them: whoever needs help wakes the phone each time. */
 const QUICK_MS = 120_000
-const MOST_QUICK = 3
+const MOST_QUICK = 8
+/** Rings that follow each other so quickly keep this worker alive, and with it this list. */
+let rung: { tag: string; at: number }[] = []
 
-async function showRing({ title, body, tag, from_id }: PushPayload): Promise<void> {
-  const before = ((await self.registration.getNotifications()) as (Notification & { timestamp?: number })[]).filter(
-    ({ data, timestamp = 0 }) =>
-      !!from_id && (data as Notice | null)?.from_id === from_id && timestamp > Date.now() - QUICK_MS,
-  )
+async function showRing({ title, body, from_id }: PushPayload, tag: string): Promise<void> {
+  const old = await standing(tag)
+  // The page and a push tell of the same ring. A later one is heard again, whatever still stands there.
+  const isSame = old.some(one => one.data?.call && isYoung(one))
+  rung = rung.filter(({ at }) => at > Date.now() - QUICK_MS)
+  if (!isSame) rung.push({ tag, at: Date.now() })
   await notify(
     title || 'تماس ورودی',
     {
       body: body || '📞 تماس ورودی',
-      tag: tag || 'call',
-      ...(before.length < MOST_QUICK
-        ? { requireInteraction: true, vibrate: [200, 100, 200, 100, 200] }
-        : { silent: true }),
+      tag,
+      ...(rung.filter(one => one.tag === tag).length > MOST_QUICK
+        ? { silent: true }
+        : { requireInteraction: true, renotify: !isSame, vibrate: [200, 100, 200, 100, 200] }),
       data: { call: true, from_id },
     },
     [title],
+    old,
   )
 }
 
-async function endRing({ title, body, tag, chat_id, from_id }: PushPayload, how: string): Promise<void> {
-  const ring = tag || 'call'
-  let shown = await self.registration.getNotifications({ tag: ring })
-  if (how === 'missed') {
-    // The same tag puts it in the ring's place, without a second sound. Who learns of the call from the list doesn't know the ring's.
-    if (!shown.length && from_id)
-      shown = (await self.registration.getNotifications()).filter(
-        ({ data }) => (data as Notice | null)?.from_id === from_id,
-      )
-    return notify(
-      title || 'تماس بی‌پاسخ',
-      {
-        body: body || '📞 تماس بی‌پاسخ',
-        tag: shown[0]?.tag ?? ring,
-        timestamp: Date.now(),
-        data: { chat_id, from_id: from_id ?? (shown[0]?.data as Notice | null)?.from_id },
-      },
-      [title],
-      shown,
+async function endRing({ call_end, title, body, chat_id }: PushPayload, tag: string): Promise<void> {
+  const old = await standing(tag)
+  if (call_end !== 'missed')
+    return replace(
+      old.filter(({ data }) => data?.call),
+      'در دستگاهِ دیگری پاسخ داده شد',
     )
-  }
-  await replace(
-    shown.filter(({ data }) => (data as Notice | null)?.call),
-    'در دستگاهِ دیگری پاسخ داده شد',
+  const locked = await isLocked()
+  // The same tag puts it in the ring's place, without a second sound.
+  await notify(
+    (!locked && title) || 'تماس بی‌پاسخ',
+    {
+      body: locked ? '' : body || '📞 تماس بی‌پاسخ',
+      tag,
+      timestamp: Date.now(),
+      data: { chat_id, from_id: callerIn(tag) },
+    },
+    [title],
+    old,
   )
 }
 
@@ -171,8 +191,7 @@ async function showMessage(push: PushPayload): Promise<void> {
   // Of a secret chat the server knows only that something has come. While the storage is silent any chat may be one.
   const secret = !!chat_id && (await inTime(isSecret(chat_id)).catch(() => undefined)) !== false
   const body = secret ? 'پیام جدید' : told
-  // Whoever holds a phone with an app lock learns only that something has come.
-  const locked = await inTime(readKeyStore<boolean>('locked')).catch(() => undefined)
+  const locked = await isLocked()
   // A key that is missing or doesn't fit is no news to the reader: the server's sentence stands.
   const preview = secret || locked ? '' : await inTime(openPreview(push)).catch(() => '')
   await notify(
@@ -188,6 +207,9 @@ async function showMessage(push: PushPayload): Promise<void> {
     [preview, ...(chat_id ? [title, KIND.test(body ?? '') ? '' : body] : [])],
   )
 }
+
+/** Whoever holds a phone with an app lock learns only that something has come. */
+const isLocked = (): Promise<boolean | undefined> => inTime(readKeyStore<boolean>('locked')).catch(() => undefined)
 
 /** The chat's own key lies on this device. */
 async function isSecret(chatId: number): Promise<boolean> {

@@ -20,6 +20,14 @@ export const notices = (page: Page): Promise<string[]> =>
     (await (await navigator.serviceWorker.ready).getNotifications()).map(({ title, body }) => title + body),
   )
 
+/** What the server pushed to somebody last. */
+export async function lastPush({ page, id }: { page: Page; id: number }): Promise<object> {
+  const { pushes } = (await (await page.request.get('/_control/pushes')).json()) as {
+    pushes: { user_id: number; payload: object }[]
+  }
+  return pushes.findLast(({ user_id }) => user_id === id)!.payload
+}
+
 /** Delivers a push as a push service would. */
 export async function push(page: Page, payload: unknown): Promise<void> {
   const tools = await page.context().newCDPSession(page)

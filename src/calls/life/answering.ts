@@ -1,5 +1,6 @@
 import { callsMissing } from './dialling'
 import { stopStream } from './stop-stream'
+import { forgetRings } from './unheard'
 import { closeNotices } from '../../core/frame/system-notice'
 import { Sound } from '../../core/sound/sound'
 import { S } from '../../core/state'
@@ -44,6 +45,7 @@ async function acceptCall(): Promise<void> {
 
 /** Accepts the call. It may be sent again, as after a connection that was lost before the server had it. */
 export function sendAnswer(): void {
+  forgetRings(Call.peer!)
   Call.sid = S.socket?.id ?? null
   S.socket?.emit('call:accept', { to: Call.peer, room: Call.room })
 }

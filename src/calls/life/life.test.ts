@@ -535,7 +535,7 @@ test.each<[string, () => void, string[]]>([
   const [ring, ...ends] = worker.postMessage.mock.calls.map(([{ notice }]) => notice)
   expect(ring).toMatchObject({ call: true, title: 'رضا' })
   expect(ends.map(({ call_end }) => call_end)).toEqual(told)
-  for (const end of ends) expect(end).toMatchObject({ tag: ring!.tag, title: 'رضا', chat_id: chat.id })
+  for (const end of ends) expect(end).toMatchObject({ from_id: ring!.from_id, title: 'رضا', chat_id: chat.id })
   // The worker puts the end in the ring's place; closing the ring as well could take both away.
   expect(close).toHaveBeenCalledTimes(told.length ? 0 : 1)
   Reflect.deleteProperty(navigator, 'serviceWorker')

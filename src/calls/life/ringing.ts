@@ -1,6 +1,6 @@
 // A call that rings here, until somebody answers it, refuses it, or it is over.
 import { heardLater } from './ending'
-import { noteRefusal, unheard } from './unheard'
+import { forgetRings, noteRefusal, unheard } from './unheard'
 import { app } from '../../core/app'
 import { Sound } from '../../core/sound/sound'
 import { systemNotice } from '../../core/frame/system-notice'
@@ -41,12 +41,14 @@ export function ringsHere({ from, video, room, group, gcall, members }: Ring): v
     if (Call.status === 'incoming') steps.cleanupCall('تماس از دست رفت')
   }, RING_MS + 20_000)
   const body = group ? 'دعوت به تماس گروهی' : video ? '📹 تماس تصویری ورودی' : '📞 تماس صوتی ورودی'
-  void systemNotice({ call: true, from_id: from.id, tag: room && `ring-${room}`, title: from.name, body })
+  void systemNotice({ call: true, from_id: from.id, title: from.name, body })
 }
 
 /** Another device of ours has answered or declined; this one had perhaps just asked for its microphone. */
 export function takenElsewhere(): void {
-  if (!Call.caller && !Call.sid) steps.cleanupCall()
+  if (Call.caller || Call.sid) return
+  forgetRings(Call.peer!)
+  steps.cleanupCall()
 }
 
 function declineCall(): void {

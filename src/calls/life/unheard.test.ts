@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { isStranger, noteRefusal, unheard } from './unheard'
+import { forgetRings, isStranger, noteRefusal, unheard } from './unheard'
 import { app } from '../../core/app'
 import { S } from '../../core/state'
 import { play } from '../../../tests/helpers/others'
@@ -45,6 +45,13 @@ test('one who hangs up at once, again and again, doesn’t learn by it whether t
 
 test('whoever rings on because nobody answers is heard each time', async () => {
   expect(await rings(20, 45_000)).toBeUndefined()
+})
+
+test('whoever is answered is heard again, however often they ring', async () => {
+  for (let call = 0; call < 5; call++) {
+    expect(await rings(3, 500)).toBeUndefined()
+    forgetRings(by)
+  }
 })
 
 test.each([

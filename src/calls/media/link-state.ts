@@ -33,6 +33,8 @@ function onPeerState(peer: CallPeer): void {
     noteCall()
     steps.updateTile(peer)
     steps.applyBitrates()
+    // A camera may have been opened before this side was allowed to offer it.
+    inTurn(peer, () => steps.renegoNow(peer))
   } else if (state === 'failed' || state === 'disconnected') {
     steps.updateTile(peer)
     if (state === 'failed') scheduleIceRestart(peer)

@@ -49,9 +49,12 @@ function ensurePc(peer: CallPeer): RTCPeerConnection {
   return pc
 }
 
+/** Until the link stands, only the side whose first offer was taken goes on offering: it may never have had the answer, and nothing else would fit. */
+const mustWait = ({ pc, connected }: CallPeer): boolean => !connected && pc?.currentLocalDescription?.type === 'answer'
+
 async function sendOffer(peer: CallPeer, { iceRestart = false } = {}): Promise<void> {
   const pc = ensurePc(peer)
-  if (pc.signalingState !== 'stable' || peer.makingOffer) return
+  if (pc.signalingState !== 'stable' || peer.makingOffer || mustWait(peer)) return
   peer.makingOffer = true
   try {
     const offer = await pc.createOffer({ iceRestart })
@@ -66,19 +69,16 @@ async function sendOffer(peer: CallPeer, { iceRestart = false } = {}): Promise<v
   }
 }
 
-function rollBack(pc: RTCPeerConnection): Promise<void> {
-  return pc.setLocalDescription({ type: 'rollback' }).catch(() => {
-    /* nothing was outstanding any more */
-  })
-}
-
 async function takeDescription(peer: CallPeer, sdp: RTCSessionDescriptionInit): Promise<void> {
   const pc = ensurePc(peer)
   const offer = sdp.type === 'offer'
   const collision = offer && (peer.makingOffer || pc.signalingState !== 'stable')
   peer.ignoreOffer = collision && !peer.polite
   if (peer.ignoreOffer || (!offer && pc.signalingState !== 'have-local-offer')) return
-  if (collision) await rollBack(pc)
+  if (collision)
+    await pc.setLocalDescription({ type: 'rollback' }).catch(() => {
+      /* nothing was outstanding any more */
+    })
   await pc.setRemoteDescription(sdp)
   for (const candidate of peer.pending.splice(0))
     await pc.addIceCandidate(candidate).catch(() => {
@@ -125,12 +125,10 @@ function kickPeer(peer: CallPeer): void {
     const { pc } = peer
     // No offer goes to somebody whose phone still rings: the server would drop it.
     if (!pc || peer.makingOffer || (Call.caller && Call.peers.size === 1 && !Call.t0 && !Call.connectTimer)) return
-    // An offer that went out while a link was down is never answered, and would block every later one.
-    const outstanding = pc.signalingState === 'have-local-offer'
-    const up = pc.connectionState === 'connected'
-    if (!outstanding && (up || !(peer.modern || Call.caller))) return
-    if (outstanding) await rollBack(pc)
-    if (!up && pc.remoteDescription) await restartIce(peer)
+    // It got lost with a link, or its answer did: it is said again. Another one wouldn't fit that answer.
+    if (pc.signalingState === 'have-local-offer') return tell(peer, { sdp: pc.localDescription!.toJSON() })
+    if (pc.connectionState === 'connected' || !(peer.modern || Call.caller)) return
+    if (pc.remoteDescription) await restartIce(peer)
     else await sendOffer(peer)
   })
 }

@@ -8,8 +8,10 @@ import { attributes, html, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
 import { AVA_GRADS, avaHash, avatarHtml } from '../../core/ui/avatar'
 import { MI } from '../../core/ui/icons'
+import { namesakeNote } from '../../core/ui/namesakes'
 import { Call, callLabel, camOn, isGroupCall, nameOf, steps, type CallStatus, type Person } from '../call'
 import { lasted } from '../life/clock'
+import { dmWith } from '../life/private-chat'
 import { isStranger } from '../life/unheard'
 
 const rings = (): boolean => Call.status === 'incoming'
@@ -143,6 +145,22 @@ function group(): Markup {
   `
 }
 
+/** Anybody can take the name of somebody else. */
+function caller(): Markup {
+  const username = dmWith(Call.peer!)?.peer_username
+  return html`
+    <p class="call-caller">
+      ${
+        username &&
+        html`
+          <bdi dir="ltr">@${username}</bdi>
+        `
+      }
+      ${namesakeNote(Call.peer!, nameOf(Call.peerInfo))}
+    </p>
+  `
+}
+
 /** Who else is in the group that rings here, and last who invites. */
 function invitation(): Markup | '' {
   if (!rings() || !Call.invite?.group) return ''
@@ -170,7 +188,7 @@ function pair(): Markup {
     <div class="call-who">
       <div class="call-photo${(!Call.t0 || awaited) && ' calling'}">${face(person)}</div>
       <h2 class="call-name"><bdi>${nameOf(person)}</bdi></h2>
-      ${invitation()}
+      ${rings() && caller()} ${invitation()}
       ${
         awaited
           ? html`

@@ -7,6 +7,7 @@ import './sound-button'
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { S, type User } from '../../core/state'
+import { play } from '../../../tests/helpers/others'
 import { Call, join, resetCall, steps, type CallPeer, type CallRecord } from '../call'
 
 const reza = { id: 2, name: 'رضا' }
@@ -94,6 +95,22 @@ test.each<[string, Partial<CallRecord>, Parameters<typeof steps.renderCallUI>[0]
       .map(one => one.textContent)
       .join(' '),
   ]).toEqual([`enter ${look}`, buttons])
+})
+
+test('a ring says who it is, whatever name they have taken', () => {
+  play(app, { isSecretChat: () => false })
+  S.chats = [
+    { id: 8, type: 'private', title: 'مامان', peer_id: 4, peer_username: 'maman' },
+    { id: 9, type: 'private', title: 'مامان', peer_id: 2, peer_username: 'x99' },
+    { id: 10, type: 'private', title: 'رضا', peer_id: 3, peer_username: 'reza' },
+  ]
+  Object.assign(Call, { peer: 2, peerInfo: { id: 2, name: 'مامان' } })
+  steps.renderCallUI('incoming')
+  expect(text('.call-caller')).toBe('@x99یک نفرِ دیگر هم با همین نام می‌شناسی (@maman). این شخص او نیست.')
+  Object.assign(Call, { peer: 3, peerInfo: reza })
+  steps.renderCallUI('incoming')
+  expect(text('.call-caller')).toBe('@reza')
+  S.chats = []
 })
 
 test('a group that rings says who is in it, the caller last; when all have left, whoever is still rung stands there', () => {

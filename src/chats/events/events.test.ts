@@ -285,7 +285,7 @@ test('nobody is called for what the server has made up in a secret chat while th
   play(app, others)
 })
 
-test('an invitation to a secret chat waits until the open sheet is done with: somebody may be writing there', async () => {
+test('an invitation to a secret chat waits until the open sheet is done with: somebody may be writing there; more of them wait in the list', async () => {
   app.keepSecretChat = async chat => {
     S.secret!.set(chat.id, chat)
   }
@@ -299,7 +299,16 @@ test('an invitation to a secret chat waits until the open sheet is done with: so
   expect($('.sheet')!.textContent).toBe('half written')
   closeSheet()
   await vi.waitFor(() => expect($('.sheet')!.textContent).toContain('دعوت به چت مخفی'), 3000)
+  await new Promise(resolve => {
+    setTimeout(resolve, 100)
+  })
+  // Whoever was typing says neither yes nor no.
+  expect(document.activeElement!.matches('button')).toBe(false)
   closeSheet()
+  const asked = vi.fn(fetch)
+  vi.stubGlobal('fetch', asked)
+  for (const id of [9, 10, 11]) await server('secret:invite', { id, state: 'pending', ttl: 0 })
+  expect([$('.sheet'), asked.mock.calls]).toEqual([null, []])
 })
 
 test.each([

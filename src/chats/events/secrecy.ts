@@ -3,6 +3,7 @@ import type { SecretChat } from '../../accounts/types'
 import { refreshChats } from '../refresh'
 import { app } from '../../core/app'
 import { html } from '../../core/markup'
+import { soon } from '../../core/soon'
 import { S } from '../../core/state'
 import { namesakeNote, withUsername } from '../../core/ui/namesakes'
 import { askConfirm } from '../../core/ui/questions'
@@ -10,20 +11,23 @@ import { screenBusy } from '../../core/ui/screen-busy'
 import { toast } from '../../core/ui/toast'
 
 const FREE_MS = 900
-/** The chat whose question stands on the screen. */
-let asking: number | undefined
+const AGAIN_MS = 3_600_000
+const LIST_MS = 30_000
+let askedAt = -Infinity
 
 export async function invited(chat: SecretChat): Promise<void> {
   await app.keepSecretChat(chat)
+  // Somebody may invite and take back without end: one question is enough, and the rest waits in the list.
+  if (performance.now() - askedAt < AGAIN_MS) return soon(refreshChats, LIST_MS)
+  askedAt = performance.now()
   await refreshChats()
   const waits = (): boolean => S.secret?.get(chat.id)?.state === 'pending'
-  // The question would take the place of a sheet in which somebody may be writing; that of an invitation taken back holds up nobody.
-  while (waits() && screenBusy(['sheet-overlay']) && (!asking || S.secret?.has(asking)))
+  // The question would take the place of a sheet in which somebody may be writing.
+  while (waits() && screenBusy(['sheet-overlay']))
     await new Promise(resolve => {
       setTimeout(resolve, FREE_MS)
     })
   if (!waits()) return
-  asking = chat.id
   const row = S.chats.find(({ id }) => id === chat.id)
   const name = row?.title || chat.peer?.display_name || 'یک نفر'
   // "Later" never refuses: that would delete the chat for both, and the account may be open on another device too.
@@ -31,6 +35,7 @@ export async function invited(chat: SecretChat): Promise<void> {
     title: 'دعوت به چت مخفی',
     ok: 'پذیرفتن',
     cancel: 'بعداً',
+    unasked: true,
     body: html`
       <span>
         ${withUsername(name, row?.peer_username)} می‌خواهد یک چت مخفی با شما شروع کند. پیام‌های چت مخفی فقط روی همین
@@ -39,8 +44,8 @@ export async function invited(chat: SecretChat): Promise<void> {
       ${row && namesakeNote(row.peer_id, name)}
     `,
   })
-  if (asking === chat.id) asking = undefined
   if (!yes) return
+  askedAt = -Infinity
   if (waits()) void app.acceptSecretChat(chat.id)
   else if (S.secret?.has(chat.id)) toast('این دعوت روی دستگاهِ دیگری پاسخ داده شده')
 }

@@ -26,6 +26,10 @@ export interface PushPayload {
   mention?: string
 }
 
+/** A caller has one notice: the ring, and that it was missed. */
+export const ringTag = (caller: number): string => `call-${caller}`
+export const callerIn = (tag: string): number | undefined => Number(tag.replace('call-', '')) || undefined
+
 /** Whether a notice tells of what has since been read up to a message, or deleted. */
 export function isOutdated(notice: Notice | null, { chat_id, message_id = Infinity, over }: PushPayload): boolean {
   if (!notice || Number(notice.chat_id) !== chat_id) return false

@@ -93,6 +93,8 @@ export interface Question {
   ok?: string
   cancel?: string
   danger?: boolean
+  /** It comes by itself, perhaps to somebody who is typing: no key answers it before it was chosen. */
+  unasked?: boolean
   /** The label of a checkbox; none without it. */
   check?: string
   checked?: boolean
@@ -105,6 +107,7 @@ export function askConfirm({
   ok = 'تأیید',
   cancel = 'انصراف',
   danger,
+  unasked,
   check,
   checked,
 }: Question = {}): Promise<false | { check: boolean }> {
@@ -145,7 +148,7 @@ export function askConfirm({
         }
         $('[data-no]', panel)!.onclick = closeSheet
         whenGone(panel, () => resolve(false))
-        setTimeout(() => yes.focus({ preventScroll: true }), 60)
+        if (!unasked) setTimeout(() => yes.focus({ preventScroll: true }), 60)
       },
     )
   })
