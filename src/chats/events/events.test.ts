@@ -285,7 +285,7 @@ test('nobody is called for what the server has made up in a secret chat while th
   play(app, others)
 })
 
-test('an invitation to a secret chat waits until the open sheet is done with: somebody may be writing there; more of them wait in the list', async () => {
+test('an invitation to a secret chat waits until the open sheet is done with: somebody may be writing there; once it is taken back, others wait in the list', async () => {
   app.keepSecretChat = async chat => {
     S.secret!.set(chat.id, chat)
   }
@@ -304,7 +304,8 @@ test('an invitation to a secret chat waits until the open sheet is done with: so
   })
   // Whoever was typing says neither yes nor no.
   expect(document.activeElement!.matches('button')).toBe(false)
-  closeSheet()
+  void server('secret:gone', { id: 8 })
+  expect($('.sheet')).toBeNull()
   const asked = vi.fn(fetch)
   vi.stubGlobal('fetch', asked)
   for (const id of [9, 10, 11]) await server('secret:invite', { id, state: 'pending', ttl: 0 })

@@ -8,18 +8,20 @@ import { S } from '../../core/state'
 import { namesakeNote, withUsername } from '../../core/ui/namesakes'
 import { askConfirm } from '../../core/ui/questions'
 import { screenBusy } from '../../core/ui/screen-busy'
+import { closeSheet } from '../../core/ui/sheet'
 import { toast } from '../../core/ui/toast'
 
 const FREE_MS = 900
-const AGAIN_MS = 3_600_000
+const QUIET_MS = 3_600_000
 const LIST_MS = 30_000
-let askedAt = -Infinity
+/** When somebody last took an invitation back, and the chat whose question stands on the screen. */
+let takenBackAt = -Infinity
+let asking: number | undefined
 
 export async function invited(chat: SecretChat): Promise<void> {
   await app.keepSecretChat(chat)
-  // Somebody may invite and take back without end: one question is enough, and the rest waits in the list.
-  if (performance.now() - askedAt < AGAIN_MS) return soon(refreshChats, LIST_MS)
-  askedAt = performance.now()
+  // Somebody may invite and take back without end: they ask once, and the rest waits in the list.
+  if (performance.now() - takenBackAt < QUIET_MS) return soon(refreshChats, LIST_MS)
   await refreshChats()
   const waits = (): boolean => S.secret?.get(chat.id)?.state === 'pending'
   // The question would take the place of a sheet in which somebody may be writing.
@@ -28,6 +30,7 @@ export async function invited(chat: SecretChat): Promise<void> {
       setTimeout(resolve, FREE_MS)
     })
   if (!waits()) return
+  asking = chat.id
   const row = S.chats.find(({ id }) => id === chat.id)
   const name = row?.title || chat.peer?.display_name || 'یک نفر'
   // "Later" never refuses: that would delete the chat for both, and the account may be open on another device too.
@@ -44,8 +47,8 @@ export async function invited(chat: SecretChat): Promise<void> {
       ${row && namesakeNote(row.peer_id, name)}
     `,
   })
+  asking = undefined
   if (!yes) return
-  askedAt = -Infinity
   if (waits()) void app.acceptSecretChat(chat.id)
   else if (S.secret?.has(chat.id)) toast('این دعوت روی دستگاهِ دیگری پاسخ داده شده')
 }
@@ -67,6 +70,9 @@ export function timerChanged({ id, ttl }: Pick<SecretChat, 'id' | 'ttl'>): void 
 }
 
 export function gone({ id }: { id: number }): void {
+  const { state, initiator } = S.secret?.get(id) ?? {}
+  if (state === 'pending' && !initiator) takenBackAt = performance.now()
+  if (asking === id) closeSheet()
   void app.secretChatGone(id, 'by the other')
 }
 

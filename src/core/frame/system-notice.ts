@@ -23,12 +23,14 @@ export async function systemNotice(notice: PushPayload): Promise<void> {
   worker?.active?.postMessage({ notice })
 }
 
-/** Takes notices off the screen, whoever has shown them. */
+/** Takes notices off the screen, whoever has shown them. One that comes while a slow phone looks for them isn't meant. */
 export async function closeNotices(isOver: (notice: Notice) => boolean): Promise<void> {
+  const asked = Date.now()
   const over = ({ data }: { data?: unknown }): boolean => isOver((data as Notice | null) ?? {})
   try {
     const worker = await navigator.serviceWorker?.getRegistration()
-    for (const shown of (await worker?.getNotifications?.()) ?? []) if (over(shown)) shown.close()
+    const standing: (Notification & { timestamp?: number })[] = (await worker?.getNotifications?.()) ?? []
+    for (const shown of standing) if (!(shown.timestamp! > asked) && over(shown)) shown.close()
     const phone = plugin('Push')
     const gone = (await phone?.shown?.())?.filter(over).map(({ id }) => id)
     if (gone?.length) await phone?.takeAway?.(gone)
