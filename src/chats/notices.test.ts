@@ -1,0 +1,34 @@
+import { afterEach, expect, test } from 'vitest'
+import { dropNotices } from './notices'
+import { S } from '../core/state'
+
+afterEach(() => Reflect.deleteProperty(navigator, 'serviceWorker'))
+
+test('a deleted message takes its words off the screen, also where no push names it; what comes meanwhile stays', async () => {
+  S.chats = [{ id: 3, type: 'private', title: 'رضا', last_message: { id: 9, chat_id: 3, type: 'text' } as never }]
+  const closed: string[] = []
+  const notice = (name: string, data: object, timestamp = 0): object => ({
+    data,
+    timestamp,
+    close: () => closed.push(name),
+  })
+  const getNotifications = async (): Promise<object[]> => [
+    notice('unnamed', { chat_id: 3 }),
+    notice('named', { chat_id: 3, message_id: 8 }),
+    notice('missed call', { chat_id: 3, from_id: 2 }),
+    notice('another chat', { chat_id: 4 }),
+    notice('newer', { chat_id: 3 }, Date.now() + 1000),
+  ]
+  Object.defineProperty(navigator, 'serviceWorker', {
+    configurable: true,
+    value: { getRegistration: async () => ({ getNotifications }) },
+  })
+  const closedBy = async (id: number): Promise<string[]> => {
+    dropNotices(3, id, 'deleted')
+    await new Promise(resolve => {
+      setTimeout(resolve)
+    })
+    return closed.splice(0)
+  }
+  expect([await closedBy(8), await closedBy(9)]).toEqual([['named'], ['unnamed']])
+})
