@@ -53,6 +53,10 @@ test.each<[string, Service[] | null, Partial<Known>, Seen]>([
   ['unlimited by name, used up by the panel’s word', [service(1, { gb: 0, used_up: true })], {}, ['over', 1]],
   ['an old list without volumes', [service(1, { gb_left: undefined })], {}, ['ready', 1]],
 
+  ['nothing there yet, but paid for', [], { isOnItsWay: () => true }, ['onItsWay']],
+  ['one that has ended, and its renewal is paid', [service(1, ended)], { isOnItsWay: () => true }, ['onItsWay', 1]],
+  ['the same, and the list shows it', [service(1)], { isOnItsWay: () => true }, ['ready', 1]],
+
   ['two that work: the newest', [service(3), service(2)], {}, ['ready', 3, 2]],
   ['two that work: the picked one', [service(3), service(2)], picked(2), ['ready', 2, 3]],
   ['the newest is used up', [service(3, usedUp), service(2)], {}, ['ready', 2]],
@@ -72,6 +76,12 @@ test.each<[string, Service[] | null, Partial<Known>, Seen]>([
   ['or there was only a free test', [service(3, { ...trial, ...usedUp }), service(1, national)], {}, ['ready', 1]],
   ['a reseller’s other one is domestic', [service(2), service(1, national)], reseller, ['unpicked']],
 
+  [
+    'connected inside the country, then more is bought',
+    [service(2), service(1, national)],
+    runsOn(1),
+    ['outgrown', 1, 2],
+  ],
   ['connected, and a second one is bought', [service(2), service(1)], runsOn(1), ['ready', 1, 2]],
   ['used up while connected', [service(1, usedUp)], runsOn(1), ['over', 1]],
   ['the same, and another one works', [service(2), service(1, usedUp)], runsOn(1), ['replaced', 1, 2]],
