@@ -21,6 +21,7 @@ let bought: Set<string>
 let wallet: { balance: number; transactions: { kind?: string; amount: number; created_at: number }[] }
 let luck: Luck
 let walletAnswers: boolean
+let whileRead: (() => void) | undefined
 /** Orders on their way, and what keeps them there. */
 let ordered: number, underWay: Promise<void> | undefined
 const freshenServices = vi.fn()
@@ -36,6 +37,7 @@ function pay(toman: number): void {
 
 async function answer(path: string, { body }: { body?: object | null } = {}): Promise<unknown> {
   if (path === '/wallet') {
+    whileRead?.()
     if (!walletAnswers) throw lost()
     return structuredClone(wallet)
   }
@@ -458,6 +460,22 @@ test('whoever is writing hears of a purchase afterwards', async () => {
   await vi.waitFor(() => {
     expect(told()).toBe('خریدِ «ماهانه» پرداخت شده است.')
   })
+})
+
+test('somebody else signs in while the wallet is read: they hear nothing of what was bought before', async () => {
+  luck = 'answer lost'
+  await tap(await restarted())
+  walletAnswers = true
+  const next = await restarted()
+  const { S } = await import('../state')
+  // What the last start has found out is known already.
+  await next.change(purchases => Object.assign(purchases['buy:1']!, { money: 'taken' }))
+  whileRead = () => {
+    S.me = { id: 8 } as User
+  }
+  await next.settlePurchases()
+  whileRead = undefined
+  expect(told()).toBeUndefined()
 })
 
 test('somebody else signs in while the price is looked up: their wallet pays for nothing', async () => {

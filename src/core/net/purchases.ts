@@ -156,7 +156,8 @@ export async function lookIntoWallet(mine?: string): Promise<Wallet> {
     balanceIs(balance)
     return { balance, transactions }
   } finally {
-    const all = Object.entries(known.get(place) ?? {})
+    // Another account's purchases are nobody else's business.
+    const all = Object.entries((place === placeOfAccount() && known.get(place)) || {})
     const news = all.flatMap(([seed, one]) => (seed !== mine && isNews(one) ? one : []))
     if (news.length && !isBusy()) tell(news, place)
     else if (news.length) nextLook = setTimeout(lookWhenFree, FREE_MS)
