@@ -104,7 +104,7 @@ test('another service: the old tunnel still goes down while the new one is diall
   ])
 })
 
-test('the volume is used up while connected: another plan is bought, stands there by its name, and is ready after a tap', async ({
+test('the volume is used up while connected: another plan is bought, stands there by its name, and one tap connects with it', async ({
   page,
   server,
   context,
@@ -123,9 +123,10 @@ test('the volume is used up while connected: another plan is bought, stands ther
   await page.reload()
   await expect(page.locator('.quota')).toContainText(second.note)
   await expect(page.locator('.home-switch')).not.toContainText('تمدید')
-  await page.getByRole('button', { name: 'قطعِ اتصال' }).click()
-  await expect(page.locator('.service-pill')).toContainText(second.note)
   await expect(globe(page)).toHaveAccessibleName('اتصال')
+  await globe(page).click()
+  await expect(page.locator('.service-pill')).toContainText(second.note)
+  await connected(page)
 })
 
 test('the older engine: the page measures; what the core refuses is told, with what support needs', async ({

@@ -189,12 +189,15 @@ test("too little money, by the server's word: the doubt is over and the way to a
   delete S.me!.wallet_balance
   const pay = openOrder()
   expect($('[data-balance]')!.textContent).toBe('—')
+  vi.useFakeTimers({ toFake: ['Date'] })
   answers['/orders'] = () => {
-    throw new ApiError('اتصال به سرور برقرار نشد', { offline: true })
+    vi.setSystemTime(Date.now() + 75_000)
+    throw new ApiError('سرور دیر جواب داد', { timeout: true })
   }
   pay.click()
   await vi.waitFor(() => expect($('.pay-note')!.textContent).toContain('شاید همین خرید انجام شده باشد'))
   await idle(pay)
+  vi.useRealTimers()
   answers['/orders'] = () => {
     wallet.balance = 21_000
     throw new ApiError('موجودی کیف پول کافی نیست', { status: 402, data: { error: 'موجودی کیف پول کافی نیست' } })
