@@ -192,7 +192,7 @@ test('a chat deleted for both leaves nothing on any device, though one was away;
   await ann.page.getByRole('checkbox').check()
   await ann.page.getByRole('button', { name: 'حذف', exact: true }).click()
   await expect(ann.page.locator('.toast')).toContainText('برای هر دو طرف حذف شد')
-  expect(await left(ann.page, chat)).toEqual({ messages: 0, files: 0 })
+  await expect.poll(() => left(ann.page, chat)).toEqual({ messages: 0, files: 0 })
   await expect.poll(() => left(tablet, chat)).toEqual({ messages: 0, files: 0 })
 
   const again = await ben.context.newPage()

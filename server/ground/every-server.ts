@@ -6,9 +6,9 @@
 
 export const RECORDS: Record<string, string> = {
   Any: '*',
-  User: `id public_id username display_name role avatar phone bio last_seen last_seen_hidden blocked_by_me
-    wallet_balance wallpaper phone_visibility last_seen_visibility profile_photo_visibility bio_visibility
-    forward_visibility`,
+  User: `Privacy id public_id username display_name role avatar phone bio last_seen last_seen_hidden blocked_by_me
+    wallet_balance wallpaper`,
+  Privacy: 'phone_visibility last_seen_visibility profile_photo_visibility bio_visibility forward_visibility',
   Member: 'User member_role',
   Person: 'id username display_name avatar',
   Contact: 'name user:User',
@@ -100,10 +100,7 @@ export const ROUTES: Record<string, Row> = {
   'POST /password/help/status': ['ticket', 'status box username'],
   'POST /me/password': ['current password cur_auth auth wrapped'],
   'PATCH /me': ['display_name bio username phone', 'user:User'],
-  'PATCH /me/privacy': [
-    'phone_visibility last_seen_visibility profile_photo_visibility bio_visibility forward_visibility',
-    'user:User',
-  ],
+  'PATCH /me/privacy': ['Privacy', 'user:Privacy'],
   'PATCH /me/wallpaper': ['wallpaper'],
   'POST /me/photos': ['file', 'avatar'],
   'DELETE /me/photos/:id': ['', 'avatar'],

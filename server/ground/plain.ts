@@ -30,12 +30,15 @@ function recordOf(name: string): Shape {
   return shapeOf(RECORDS[name])
 }
 
-function only(shape: Shape, value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(one => only(shape, one))
+/** As from a table, a record `within` another one has all its columns, and those without a value say null. */
+function only(shape: Shape, value: unknown, within = false): unknown {
+  if (Array.isArray(value)) return value.map(one => only(shape, one, within))
   if (typeof value !== 'object' || !value || '*' in shape) return value
-  return Object.fromEntries(
-    Object.entries(value).flatMap(([name, one]) => (shape[name] ? [[name, only(shape[name], one)]] : [])),
-  )
+  const names = within && 'id' in shape ? Object.keys(shape) : []
+  return Object.fromEntries([
+    ...names.map(name => [name, null]),
+    ...Object.entries(value).flatMap(([name, one]) => (shape[name] ? [[name, only(shape[name], one, true)]] : [])),
+  ])
 }
 
 /** What lies deeper in a request belongs to the record that is sent. */

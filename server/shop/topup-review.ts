@@ -4,7 +4,6 @@ import { accountOf, admin } from '../accounts/accounts'
 import { api, control, done, Refusal, type Asked } from '../ground/api'
 import { bodyOf, flag, id, idIn, maybe, oneOf, text } from '../ground/checks'
 import { later, seconds } from '../ground/clock'
-import { isPlain } from '../ground/plain'
 import { push } from '../ground/push'
 import { tell } from '../ground/realtime'
 import { amount as settingOf, declareSettings, isOn } from '../ground/settings'
@@ -74,7 +73,7 @@ const MOST_REVIEWED = 300
 api.get('/admin/topups', c => {
   admin(c)
   const status = oneOf('pending', 'approved', 'rejected')(c.req.query('status'))
-  const words = isPlain ? '' : c.req.query('q')?.trim()
+  const words = c.req.query('q')?.trim()
   const isSought = personMatcher(words ?? '')
   const found = allTopups()
     .filter(topup => {

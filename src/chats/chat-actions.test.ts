@@ -30,7 +30,7 @@ beforeEach(() => {
     if (url.endsWith('/chats')) return Response.json({ chats: structuredClone(S.chats) })
     asked.push([method, url.slice('/api/chats/'.length), body].filter(Boolean).join(' '))
     const answer = answers[url.split('/').at(-1)!] ?? {}
-    if (answer === 'gone') return Response.json({ error: 'گفتگو پیدا نشد' }, { status: 404 })
+    if (answer === 'gone') return Response.json({ error: 'گفتگو پیدا نشد' }, { status: 400 })
     return answer === 'offline' ? Promise.reject(new TypeError('Failed to fetch')) : Response.json(answer)
   })
   Object.assign(S, {

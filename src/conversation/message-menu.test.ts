@@ -166,7 +166,7 @@ test('nothing is deleted once another chat is open, nor in a channel by its read
 test('one-time media that an earlier tap has burned is gone, though that tap’s answer got lost', async () => {
   open('private')
   offer({ refreshChats: async () => undefined })
-  vi.stubGlobal('fetch', async () => Response.json({ error: 'پیام پیدا نشد' }, { status: 404 }))
+  vi.stubGlobal('fetch', async () => Response.json({ error: 'پیام پیدا نشد' }, { status: 400 }))
   rowsFor({ type: 'image', view_ttl: -1 })
   // The menu takes no tap in its first moment.
   await vi.waitFor(() => {

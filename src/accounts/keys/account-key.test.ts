@@ -204,7 +204,7 @@ test('a single lost answer keeps a new phone from its messages for seconds, not 
 test.each([
   ["the key's answer is lost", '/e2ee/keys', undefined],
   ['the upgrade is refused', '/auth/upgrade', 503],
-  ['the upgrade comes too late for a proof', '/auth/upgrade', 403],
+  ['the upgrade comes too late for a proof', '/auth/upgrade', 400],
 ])(
   "a newcomer's next phone opens the key however the digits are typed there, though %s",
   async (_case, path, failure) => {

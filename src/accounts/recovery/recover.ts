@@ -1,6 +1,7 @@
 // A new password with a code. Whatever can fail on this device comes first: only the last request changes anything.
 import { Explained } from '../../core/failures'
 import { api, ApiError } from '../../core/net/api'
+import { saidNo } from '../../core/net/purchases'
 import { askTwice } from '../../core/net/ask-twice'
 import { E2EE } from '../keys/e2ee'
 import { KG } from '../keys/key-guard'
@@ -83,7 +84,7 @@ export class Recovery {
     try {
       ready = await prepare(username, code, password)
     } catch (failure) {
-      if (!(failure instanceof ApiError) || failure.status !== 403) throw failure
+      if (!saidNo(failure)) throw failure
       // The code may have done its work for an app that was closed before it heard of it: then this password is in force.
       const body = await loginBody(username, password).catch(() => {
         throw failure

@@ -50,12 +50,12 @@ test('an unknown end of the last request is cleared up by the next try, with the
 test('a code that was spent by an app that never heard of it lets its owner in with the new password', async () => {
   const asked = fakeServer({
     '/password/recover/begin': { salt: SALT },
-    '/password/recover/verify': 403,
+    '/password/recover/verify': 400,
     '/auth/params': { salt: SALT, ver: 2 },
-    '/login': () => (asked.at(-1)!.body.auth === right ? { user } : 403),
+    '/login': () => (asked.at(-1)!.body.auth === right ? { user } : 400),
   })
   const right = (await KG.fromPassword('a new password', SALT)).authProof
-  await expect(new Recovery().finish('sara', 'AAAA', 'another one')).rejects.toThrow('refused 403')
+  await expect(new Recovery().finish('sara', 'AAAA', 'another one')).rejects.toThrow('refused 400')
   expect(await new Recovery().finish('sara', 'AAAA', 'a new password')).toBe('done')
   expect(enterAccount).toHaveBeenCalledExactlyOnceWith({ user }, 'sara', 'a new password')
 })

@@ -21,6 +21,8 @@ test('a secret chat that is deleted leaves this device at once, though the serve
   void rejectSecretChat(5)
   await vi.waitFor(async () => expect([await publicHalfAt(5), await rejected.all()]).toEqual([undefined, [5]]))
   expect(app.endChat).toHaveBeenCalledWith(5)
-  answer(Response.json({ error: 'گفتگو پیدا نشد' }, { status: 404 }))
+  answer(Response.json({ error: 'گفتگو پیدا نشد' }, { status: 400 }))
   await vi.waitFor(async () => expect(await rejected.all()).toEqual([]))
+  // With the link the chat had come back from a server that hadn't heard of it yet.
+  expect(app.endChat).toHaveBeenCalledTimes(2)
 })

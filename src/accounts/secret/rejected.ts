@@ -1,4 +1,5 @@
 // Secret chats that were deleted here. The other side loses them too, so the server is told until it has answered.
+import { app } from '../../core/app'
 import { api } from '../../core/net/api'
 import { saidNo } from '../../core/net/purchases'
 import { untilAnswered } from '../../core/net/until-answered'
@@ -15,6 +16,8 @@ export const rejected = untilAnswered<number>(
     } catch (failure) {
       if (!saidNo(failure)) throw failure
     }
+    // What the link has brought of it meanwhile.
+    await app.endChat(chatId)
     await becomes()
   },
 )

@@ -3,6 +3,7 @@ import type { AppConfig } from '../../core/config'
 import { deviceMemory } from '../../core/device'
 import { Explained } from '../../core/failures'
 import { api } from '../../core/net/api'
+import { saidNo } from '../../core/net/purchases'
 import { askTwice } from '../../core/net/ask-twice'
 import { randomBytes, toLetters } from '../../core/pure/bytes'
 import { S, signedIn } from '../../core/state'
@@ -138,6 +139,6 @@ export async function upgradeAuth(username: string, password: string): Promise<b
     return true
   } catch (reason) {
     console.warn('[auth] upgrade:', reason)
-    return (reason as { status?: number }).status === 403 && 'late'
+    return saidNo(reason) && 'late'
   }
 }

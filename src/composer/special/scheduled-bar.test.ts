@@ -24,7 +24,7 @@ test.each([
     const scheduled = [{ id: 5, text: 'فردا', send_at: Date.now() / 1000 + due }]
     vi.stubGlobal('fetch', async (_url: string, { method }: RequestInit) => {
       if (method !== 'DELETE') return Response.json({ scheduled: scheduled.splice(0) })
-      return Response.json({ error: 'این پیام دیگر نیست' }, { status: 404 })
+      return Response.json({ error: 'این پیام دیگر نیست' }, { status: 400 })
     })
     await loadScheduledBar(chat)
     $('#schedBar')!.click()

@@ -6,6 +6,8 @@ const MEANINGS = {
   volume: /حجمِ این ماه|سهمیهٔ ارسال/,
   /** The chat is no more, or no longer for this person. */
   gone: /گفتگو پیدا نشد/,
+  /** What was to be deleted isn't there. */
+  missing: /پیدا نشد|یافت نشد|دیگر نیست|حذف شده/,
   /** Somebody else has decided already. */
   decided: /قبلاً بررسی|یافت نشد/,
   /** Which field of a form the refusal is about. */

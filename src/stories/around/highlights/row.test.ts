@@ -13,7 +13,7 @@ test('a highlight that a lost answer has deleted already leaves the page at the 
   let there = true
   vi.stubGlobal('fetch', async (_: string, { method }: RequestInit) => {
     if (method === 'GET') return Response.json({ highlights: there ? [{ id: 8, title: 'سفر', cover: '' }] : [] })
-    if (!there) return Response.json({ error: 'این هایلایت دیگر نیست' }, { status: 404 })
+    if (!there) return Response.json({ error: 'این هایلایت دیگر نیست' }, { status: 400 })
     there = false
     throw new TypeError('Failed to fetch')
   })
