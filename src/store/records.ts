@@ -24,7 +24,7 @@ export interface Service {
   days?: number
   /** What was paid, in Toman. */
   price: number
-  expiry_at: number | null
+  expiry_at?: number | null
   created_at: number
   is_test?: boolean
   auto_renew?: boolean
@@ -40,7 +40,7 @@ export interface Service {
 /** The links with which a service is connected; the device keeps them for when the server is out of reach. */
 export interface ServiceLinks {
   /** What an outside VPN app subscribes to. */
-  sub_url: string | null
+  sub_url?: string | null
   /** For connecting from this app. */
   links: string[]
   /** For copying, where they are more than `links`. */
@@ -58,7 +58,7 @@ export interface ServiceLive extends ServiceLinks {
 
 export interface ServiceAnswer {
   service: Service
-  live: ServiceLive | null
+  live?: ServiceLive | null
   /** Why there is no `live`, ready to be shown. */
   error?: string
 }

@@ -93,7 +93,7 @@ const HOUR = 3600
 const MOST_TICKS = 60
 
 /** What is left until `end`, in Unix seconds; null or 0 is without one. The scale has days, and hours where days would make none. */
-export function timeGauge({ days, created_at }: Pick<Service, 'days' | 'created_at'>, end: number | null): Markup {
+export function timeGauge({ days, created_at }: Pick<Service, 'days' | 'created_at'>, end?: number | null): Markup {
   const bought = Math.max(1, Math.round(days || 30))
   const inHours = !!end && bought * 24 <= MOST_TICKS
   const unit = inHours ? HOUR : 24 * HOUR

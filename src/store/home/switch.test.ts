@@ -137,7 +137,8 @@ function engine(phase = 'idle'): {
 
 async function home(services?: Service[], figures: ServiceLive | null = live()): Promise<HTMLElement> {
   if (services) answers['/services'] = { services }
-  for (const one of services ?? []) answers[`/services/${one.id}`] ??= { service: one, live: figures }
+  for (const one of services ?? [])
+    answers[`/services/${one.id}`] ??= { service: one, ...(figures && { live: figures }) }
   const view = element(html`
     <main id="mainView"><div class="home-switch"></div></main>
   `)
@@ -195,6 +196,11 @@ test.each<[string, Service[], boolean]>([
   $('.globe')!.click()
   expect(phone.disconnect).toHaveBeenCalledOnce()
   expect($('.power')!.dataset.state).not.toBe('connected')
+})
+
+test('a panel that gives no figures leaves what the service’s own record says', async () => {
+  await home([service(1)], null)
+  expect([!!$('.quota'), $('.quota .skeleton')]).toEqual([true, null])
 })
 
 const refuse = (path: string, data: Record<string, unknown>): void => {

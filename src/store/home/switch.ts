@@ -271,7 +271,7 @@ async function loadLive(): Promise<void> {
   // Another service was picked meanwhile, or another account.
   if (isOther()) return
   const known = held.live?.id === id ? held.live.figures : null
-  held.live = { id, figures: answer ? answer.live : known }
+  held.live = { id, figures: answer ? (answer.live ?? null) : known }
   held.services = held.services!.flatMap(one => {
     if (one.id !== id) return one
     return isOut || answer?.service?.status === 'refunded' ? [] : { ...one, ...answer?.service, id }

@@ -235,7 +235,7 @@ function draw(box: HTMLElement, shown: Shown): void {
     qr: button => toggleQR(button, $('.qr-box', box)!, address!),
     connect: () => app.connectAppsSheet(address || singles.join('\n')),
     renew: button => busyButton(button, 'تمدید سرویس', () => app.renewSheet(id, kind)),
-    rotate: () => rotateSheet(id, sub_url),
+    rotate: () => rotateSheet(id, sub_url ?? null),
     list: () => configListSheet({ sub_url, links: singles }),
     invoice: () => invoiceSheet(service),
     toggle: button => toggle(id, on, button),

@@ -67,7 +67,7 @@ async function freshLinks(id: number, old: string | null): Promise<ServiceLinks>
           ({ live }) => live,
           () => null /* the first reason counts */,
         )
-    if (!now || now.sub_url === old) throw failure
+    if (!now || (now.sub_url ?? null) === old) throw failure
     return now
   }
 }
