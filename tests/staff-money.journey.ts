@@ -59,14 +59,11 @@ test('a receipt reaches the staff’s dashboard by itself, and its approval the 
 
   await row.click()
   const card = staff.locator('.adm-queue', { hasText: username })
-  const body = staff.locator('.adm-sh-b')
   await expect(card.locator('img')).toHaveJSProperty('complete', true)
   expect(await card.locator('img').evaluate((picture: HTMLImageElement) => picture.naturalWidth)).toBeGreaterThan(0)
-  // Low enough that there is something to scroll, however many others wait.
+  const following = await card.locator('+ .adm-queue').getAttribute('data-topup')
+  const next = staff.locator(`[data-topup="${following}"] .adm-q-h`)
   await staff.setViewportSize({ width: 390, height: 480 })
-  await body.evaluate(list => {
-    list.scrollTop = 90
-  })
   await card.getByRole('button', { name: 'تأیید و شارژ' }).press('Enter')
   await staff.getByRole('alertdialog').getByRole('button', { name: 'تأیید و شارژ' }).press('Enter')
   await expect(card).toHaveCount(0)
@@ -74,9 +71,7 @@ test('a receipt reaches the staff’s dashboard by itself, and its approval the 
     staff.locator('[role=dialog] :focus, [role=dialog]:focus'),
     'the keyboard goes on in the same sheet',
   ).toHaveCount(1)
-  await expect
-    .poll(() => body.evaluate(list => list.scrollTop), 'the list stays where it was read')
-    .toBeGreaterThanOrEqual(90)
+  await expect(next, 'the next request is seen from its beginning').toBeInViewport()
 
   await expect(customer.locator('.balance-figure').first()).toHaveText('۵۰,۰۰۰ تومان')
   await customer.reload()
