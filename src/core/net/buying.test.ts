@@ -204,10 +204,10 @@ test('money taken behind a silent panel is no purchase yet, nor once it is back;
   const app = await restarted()
   await tap(app)
   expect(app.purchaseOf('buy:1')).toMatchObject({ open: true, money: 'taken' })
-  // The service may be there already: the home looks for it meanwhile.
-  await vi.advanceTimersByTimeAsync(30_000)
-  expect(freshenServices).toHaveBeenCalled()
+  // Its sheet is closed, and the home says the same at once.
+  await vi.advanceTimersByTimeAsync(1000)
   await vi.waitFor(() => expect(told()).toBe('خریدِ «ماهانه» پرداخت شده است.'))
+  expect(freshenServices).toHaveBeenCalled()
   document.querySelector<HTMLElement>('.ui-confirm [data-no]')!.click()
   await vi.waitFor(() => expect(app.purchaseOf('buy:1')?.open).toBe(false))
   const { key } = app.purchaseOf('buy:1')!

@@ -160,7 +160,7 @@ export async function lookIntoWallet(mine?: string): Promise<Wallet> {
     const all = Object.entries((place === placeOfAccount() && known.get(place)) || {})
     const news = all.flatMap(([seed, one]) => (seed !== mine && isNews(one) ? one : []))
     if (news.length && !isBusy()) tell(news, place)
-    else if (news.length) nextLook = setTimeout(lookWhenFree, FREE_MS)
+    else if (all.some(([, one]) => isNews(one))) nextLook = setTimeout(lookWhenFree, FREE_MS)
     else if (all.some(([, one]) => isOpen(one) || isOnItsWay(one)))
       nextLook = setTimeout(() => {
         void settlePurchases(true)
