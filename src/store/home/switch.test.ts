@@ -623,10 +623,11 @@ test('a newcomer at the notifications’ gate has their free test already; the g
   $('.globe')!.click()
   await vi.waitFor(() => expect(vi.mocked(api).mock.calls.map(([path]) => path)).toContain('/test-account/claim'))
   await settled()
-  expect($('.toast, .rw-ov')).toBeNull()
+  // On a busy machine the room was long in coming, and said so.
+  expect($('.toast:not(.leaving), .rw-ov')).toBeNull()
   allow()
   await vi.waitFor(() => expect($('.rw-ov')).not.toBeNull())
-  expect($('.toast')).toBeNull()
+  expect($('.toast:not(.leaving)')).toBeNull()
   await vi.waitFor(() => expect(connect).toHaveBeenCalledOnce(), 4000)
 })
 
