@@ -126,9 +126,9 @@ test.each<[string, () => void, string | undefined]>([
 
 test('a refused opening shows nothing, and the next tap may try again', async () => {
   openChatWith(photo(1, { view_ttl: -1, ...sealed }))
-  answer = () => Response.json({ error: 'عضوِ این گفتگو نیستی' }, { status: 403 })
+  answer = () => Response.json({ error: 'کمی صبر کن' }, { status: 429 })
   await openOneTime(1)
-  expect([open(), said(), S.messages.length]).toEqual([0, 'عضوِ این گفتگو نیستی', 1])
+  expect([open(), said(), S.messages.length]).toEqual([0, 'کمی صبر کن', 1])
   answer = () => Response.json({ ttl: -1 })
   await openOneTime(1)
   expect([open(), $('.one-time-left')!.textContent]).toEqual([1, '۱×'])
@@ -136,7 +136,7 @@ test('a refused opening shows nothing, and the next tap may try again', async ()
 
 test('one whose yes got lost, because the browser asked twice by itself, is shown all the same: once, also after the app was killed', async () => {
   openChatWith(photo(1, { view_ttl: 5, ...sealed }))
-  answer = () => Response.json({ error: 'این رسانه یک بار باز شده است' }, { status: 410 })
+  answer = () => Response.json({ error: 'این رسانه یک بار باز شده است' }, { status: 400 })
   await openOneTime(1)
   expect([open(), $('.one-time-left')!.textContent]).toEqual([1, '۵'])
   $('#otX')!.click()

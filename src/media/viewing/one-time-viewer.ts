@@ -80,8 +80,8 @@ async function spend({ id, view_ttl = 0 }: Message): Promise<number> {
       return ttl
     } catch (failure) {
       const { status = 0, sent, timeout } = failure instanceof ApiError ? failure : {}
-      // Over a line that breaks browsers ask twice by themselves: what was never seen here was used up by the first request.
-      if ((status === 404 || status === 410) && saidNo(failure) && !deviceMemory.get(shownAt(id))) return view_ttl
+      // Over a line that breaks browsers ask twice by themselves: what was never seen here was used up by the first request. Not every server says so by its status.
+      if (saidNo(failure) && !deviceMemory.get(shownAt(id))) return view_ttl
       if (!sent && !timeout && status < 500) throw failure
       await new Promise(resolve => {
         setTimeout(resolve, AGAIN_MS)
