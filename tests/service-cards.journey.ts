@@ -62,9 +62,6 @@ test('three years of music cost to the Toman what the sheet says; a lost answer 
   const made = await orders(page)
   expect(made).toMatchObject([{ status: 'pending', price: 1_866_000, qty: 3 }])
   expect(await balance(page)).toBe(2_134_000)
-  const row = page.locator(`[data-order="${made[0]!.id}"]`)
-  await row.waitFor()
-  await row.click()
 
   await page.locator('[data-order-page] textarea').fill('کِی آماده است؟')
   await page.request.post('/_control/service-orders', {
@@ -89,16 +86,14 @@ test('a lost order is put right and paid again: it was made once, and the correc
   const mail = page.locator('.sheet').getByLabel('ایمیل')
   await mail.fill('sara@exampel.com')
   let isCut = false
+  let isSent = false
   await page.route('**/api/wallet', route => (isCut ? route.abort() : route.continue()))
-  await page.route(
-    '**/api/shop/service-order',
-    async route => {
-      await route.fetch()
-      isCut = true
-      await route.abort()
-    },
-    { times: 1 },
-  )
+  await page.route('**/api/shop/service-order', async route => {
+    if (isSent && !isCut) return route.continue()
+    if (!isSent) await route.fetch()
+    isSent = isCut = true
+    await route.abort()
+  })
   await pay(page).click()
   await expect(page.locator('.pay-note')).toContainText('شاید همین خرید انجام شده باشد')
   isCut = false
