@@ -322,6 +322,16 @@ test('answered on another device while the microphone opened here: this one goes
   expect([callState(), said(), names(), microphones[0]!.readyState]).toEqual(['idle', '', [], 'ended'])
 })
 
+test('whoever rings on and on is heard no more, also where another device refuses them each time', () => {
+  const rings = Array.from({ length: 12 }, (_, at) => {
+    hearCall('incoming', { from: { id: 5, name: 'غریبه' }, room: `on and on ${at}` } as object)
+    const heard = callState() === 'ringing in'
+    hearCall('taken', { room: `on and on ${at}` })
+    return heard
+  })
+  expect(rings.filter(Boolean)).toHaveLength(8)
+})
+
 test('what is still said of the last call leaves a fresh dial alone', async () => {
   await ringOut()
   steps.endCall()

@@ -1,6 +1,6 @@
 // A call that rings here, until somebody answers it, refuses it, or it is over.
 import { heardLater } from './ending'
-import { forgetRings, noteRefusal, unheard } from './unheard'
+import { noteRefusal, unheard } from './unheard'
 import { app } from '../../core/app'
 import { Sound } from '../../core/sound/sound'
 import { systemNotice } from '../../core/frame/system-notice'
@@ -46,9 +46,7 @@ export function ringsHere({ from, video, room, group, gcall, members }: Ring): v
 
 /** Another device of ours has answered or declined; this one had perhaps just asked for its microphone. */
 export function takenElsewhere(): void {
-  if (Call.caller || Call.sid) return
-  forgetRings(Call.peer!)
-  steps.cleanupCall()
+  if (!Call.caller && !Call.sid) steps.cleanupCall()
 }
 
 function declineCall(): void {

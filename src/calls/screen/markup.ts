@@ -8,7 +8,7 @@ import { attributes, html, type Markup } from '../../core/markup'
 import { S } from '../../core/state'
 import { AVA_GRADS, avaHash, avatarHtml } from '../../core/ui/avatar'
 import { MI } from '../../core/ui/icons'
-import { namesakeNote } from '../../core/ui/namesakes'
+import { namesakeNote, withUsername } from '../../core/ui/namesakes'
 import { Call, callLabel, camOn, isGroupCall, nameOf, steps, type CallStatus, type Person } from '../call'
 import { lasted } from '../life/clock'
 import { dmWith } from '../life/private-chat'
@@ -146,20 +146,11 @@ function group(): Markup {
 }
 
 /** Anybody can take the name of somebody else. */
-function caller(): Markup {
-  const username = dmWith(Call.peer!)?.peer_username
-  return html`
-    <p class="call-caller">
-      ${
-        username &&
-        html`
-          <bdi dir="ltr">@${username}</bdi>
-        `
-      }
-      ${namesakeNote(Call.peer!, nameOf(Call.peerInfo))}
-    </p>
-  `
-}
+const caller = (): Markup => html`
+  <p class="call-caller">
+    ${withUsername('', dmWith(Call.peer!)?.peer_username)} ${namesakeNote(Call.peer!, nameOf(Call.peerInfo))}
+  </p>
+`
 
 /** Who else is in the group that rings here, and last who invites. */
 function invitation(): Markup | '' {

@@ -304,7 +304,15 @@ test('an invitation to a secret chat waits until the open sheet is done with: so
   })
   // Whoever was typing says neither yes nor no.
   expect(document.activeElement!.matches('button')).toBe(false)
-  void server('secret:gone', { id: 8 })
+  // Whoever deletes the chat ends it twice.
+  play(app, {
+    isSecret: id => S.secret!.has(Number(id)),
+    secretChatGone: async id => {
+      S.secret!.delete(id)
+    },
+  })
+  await server('chat:removed', { chat_id: 8, reason: 'deleted' })
+  await server('secret:gone', { id: 8 })
   expect($('.sheet')).toBeNull()
   const asked = vi.fn(fetch)
   vi.stubGlobal('fetch', asked)

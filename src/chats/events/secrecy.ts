@@ -14,14 +14,16 @@ import { toast } from '../../core/ui/toast'
 const FREE_MS = 900
 const QUIET_MS = 3_600_000
 const LIST_MS = 30_000
-/** When somebody last took an invitation back, and the chat whose question stands on the screen. */
-let takenBackAt = -Infinity
+/** The invitation that came last, and the chat whose question stands on the screen. */
+let last: { id: number; at: number } | undefined
 let asking: number | undefined
 
 export async function invited(chat: SecretChat): Promise<void> {
   await app.keepSecretChat(chat)
   // Somebody may invite and take back without end: they ask once, and the rest waits in the list.
-  if (performance.now() - takenBackAt < QUIET_MS) return soon(refreshChats, LIST_MS)
+  const now = performance.now()
+  if (last && !S.secret?.has(last.id) && now - last.at < QUIET_MS) return soon(refreshChats, LIST_MS)
+  last = { id: chat.id, at: now }
   await refreshChats()
   const waits = (): boolean => S.secret?.get(chat.id)?.state === 'pending'
   // The question would take the place of a sheet in which somebody may be writing.
@@ -49,6 +51,7 @@ export async function invited(chat: SecretChat): Promise<void> {
   })
   asking = undefined
   if (!yes) return
+  last = undefined
   if (waits()) void app.acceptSecretChat(chat.id)
   else if (S.secret?.has(chat.id)) toast('این دعوت روی دستگاهِ دیگری پاسخ داده شده')
 }
@@ -70,8 +73,6 @@ export function timerChanged({ id, ttl }: Pick<SecretChat, 'id' | 'ttl'>): void 
 }
 
 export function gone({ id }: { id: number }): void {
-  const { state, initiator } = S.secret?.get(id) ?? {}
-  if (state === 'pending' && !initiator) takenBackAt = performance.now()
   if (asking === id) closeSheet()
   void app.secretChatGone(id, 'by the other')
 }
