@@ -13,7 +13,7 @@ declare const vesk: { app: App; S: typeof S }
 declare const opened: { said: string[]; tracks: MediaStreamTrack[]; links: RTCPeerConnection[] }
 declare const shellSim: ShellSim
 
-test('a call of two: both hear each other, and its line stands in both chats', async ({ browser, server }) => {
+test('a call of two: both hear each other, and its line stands in both chats @plain', async ({ browser, server }) => {
   const [sara, reza] = await two(browser, server)
   await sara.page.locator('#chCall').click()
   await expect(sara.page.locator('#callStatusText')).toHaveText('در حال زنگ زدن…')

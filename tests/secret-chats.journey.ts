@@ -71,7 +71,7 @@ const kept = (page: Page, chat: number): Promise<number> =>
     chat,
   )
 
-test('two people see the same signs and read each other; neither the server nor a second device does', async ({
+test('two people see the same signs and read each other; neither the server nor a second device does @plain', async ({
   browser,
   server,
 }) => {
@@ -239,7 +239,7 @@ test('lost answers, a start without a network and an absent partner cost neither
   expect(await serverKnows(ann.page, 'نوشته شد')).toBe(false)
 })
 
-test('deleted without a network, a secret chat ends for the other side too once there is one, and what they were writing is theirs', async ({
+test('deleted without a network, a secret chat ends for the other side too once there is one, and what they were writing is theirs @plain', async ({
   browser,
   server,
 }) => {

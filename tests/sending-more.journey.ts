@@ -142,7 +142,7 @@ test('a poll of three counts each of them once, through double taps and lost ans
   }
 })
 
-test('a scheduled text goes once, though its first answer got lost and its writer has left; one that vanishes does so everywhere', async ({
+test('a scheduled text goes once, though its first answer got lost and its writer has left; one that vanishes does so everywhere @plain', async ({
   browser,
   server,
 }) => {

@@ -28,7 +28,10 @@ test('a shared bunch of 25 files leaves 20 for the page and counts the rest', as
   expect(parked).toEqual({ meta: { n: 20, text: '', subject: '', skipped: 5 }, entries: 21 })
 })
 
-test('a push shows its notification while the server is silent, and a tap opens its chat', async ({ page, server }) => {
+test('a push shows its notification while the server is silent, and a tap opens its chat @plain', async ({
+  page,
+  server,
+}) => {
   const worker = await installApp(page)
   await server.silent()
   const shown = (): Promise<string[]> =>
