@@ -215,7 +215,11 @@ test('Back keeps the words being written and asks before it throws a story away;
   // The hint lies where the menu was: tapped at once, it would be the second tap of a double one.
   await page.waitForTimeout(500)
   await maker.getByRole('button', { name: 'استوری شما' }).tap()
-  await expect(page.getByText('چیزی بنویس یا بکش')).toBeVisible()
+  const notice = page.getByRole('status').filter({ hasText: 'چیزی بنویس یا بکش' })
+  const pen = (await maker.getByRole('button', { name: 'قلم' }).boundingBox())!
+  await expect
+    .poll(async () => (await notice.boundingBox())?.y, 'it leaves the tools above it free')
+    .toBeGreaterThan(pen.y + pen.height)
   await maker.getByText('برای نوشتن بزن').tap({ force: true })
   await page.keyboard.type('سلام')
   await page.goBack()

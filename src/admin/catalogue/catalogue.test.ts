@@ -350,6 +350,20 @@ test('a pack without a name isn’t made, and the reason stands under its button
   expect([$('[data-err-scope] .adm-err')!.textContent, sent()]).toEqual(['ساخته نشد: نامِ پک را بنویس', []])
 })
 
+test('an import that the server knows nothing of any more has ended', async () => {
+  vi.useFakeTimers()
+  server.mockReset().mockImplementation(async path => {
+    if (path.endsWith('/import/7')) throw new ApiError('یافت نشد', { status: 404, data: { error: '' } })
+    return path.endsWith('/import') ? { job: '7' } : {}
+  })
+  await adminStickersSheet()
+  type('#skUrl', 't.me/addstickers/cats')
+  $('[data-bring]')!.click()
+  await vi.advanceTimersByTimeAsync(9000)
+  vi.useRealTimers()
+  expect([$('#skJob')!.textContent, $<HTMLButtonElement>('[data-bring]')!.disabled]).toEqual(['❌ انجام نشد', false])
+})
+
 test('a pack that is left while its name is saved stays everybody’s', async () => {
   const packs = [{ id: 1, title: 'گربه', kind: 'sticker', is_default: true, hidden: false, stickers: [] }]
   answers({ '/admin/stickers': { packs } })

@@ -3,6 +3,7 @@ import { $, $$ } from '../../core/dom'
 import { faNum } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
+import { untilGone } from '../../core/net/until-gone'
 import { I } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
 import {
@@ -99,7 +100,8 @@ async function follow(job: string, line: HTMLElement, button: HTMLButtonElement)
     if (!line.isConnected) return
     let now: Job
     try {
-      now = await api<Job>(`/admin/sticker-packs/import/${job}`)
+      // A server that was started anew may know nothing of it.
+      now = (await untilGone(api<Job>(`/admin/sticker-packs/import/${job}`))) ?? { state: 'error' }
     } catch {
       wait = LOST_MS
       continue

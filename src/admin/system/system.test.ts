@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
-import { api } from '../../core/net/api'
+import { api, ApiError } from '../../core/net/api'
 import { S } from '../../core/state'
 import { save, settle, type } from '../kit/kit.fixture'
 import { adminMaintSheet } from './maintenance'
@@ -147,4 +147,18 @@ test('a config that somebody else has taken into use meanwhile is neither delete
   await settle()
   expect(await yes()).toContain('با «c» روشن شده')
   expect(sent()).toEqual([['/admin/tunnel/start', { name: 'a' }]])
+})
+
+test('a config that went with an answer that got lost counts as deleted', async () => {
+  const pick = { installed: true, auto: true, rows: [{ name: 'a', grade: 'stable' }] }
+  server.mockReset().mockImplementation(async path => {
+    if (path === '/admin/tunnel/delete')
+      throw new ApiError('این کانفیگ دیگر نیست', { status: 404, data: { error: '' } })
+    return path === '/admin/tunnel/status' ? { pick } : {}
+  })
+  await adminTunnelSheet()
+  $('[data-delete]')!.click()
+  $('.ui-confirm [data-yes]')!.click()
+  await settle()
+  expect($('.toast')!.textContent).toBe('حذف شد')
 })

@@ -3,6 +3,7 @@ import { $ } from '../../core/dom'
 import { faNum } from '../../core/format'
 import { attributes, fill, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
+import { untilGone } from '../../core/net/until-gone'
 import { I } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
 import {
@@ -19,6 +20,7 @@ import {
   admSec,
   admSwitch,
   admSwSet,
+  insist,
   longCall,
   tellAdmin,
   decideOn,
@@ -304,11 +306,13 @@ const DEEDS: Record<string, (name: string, status: ServerTunnelStatus) => Promis
     const cuts = 'تونل الان با همین کار می‌کند و با حذفش خاموش می‌شود: سرور دیگر به اینترنتِ جهانی وصل نمی‌ماند.'
     const body = `از فهرستِ تونل پاک می‌شود و برنمی‌گردد.${inUse ? ` ${cuts}` : ''}`
     if (!(await admDanger({ title, body, ok: 'حذف' }))) return false
-    const gone = await decideOn(inUse, {
-      look: async () => atWork(await readStatus()) === name,
-      send: in_use => api('/admin/tunnel/delete', { method: 'POST', body: { name, in_use } }),
-      again: (now, before) => (now && !before ? `${title}\n\n${cuts}` : ''),
-    })
+    const gone = await untilGone(
+      decideOn(inUse, {
+        look: async () => atWork(await readStatus()) === name,
+        send: in_use => insist(() => api('/admin/tunnel/delete', { method: 'POST', body: { name, in_use } })),
+        again: (now, before) => (now && !before ? `${title}\n\n${cuts}` : ''),
+      }),
+    )
     if (gone !== false) toast('حذف شد')
   },
   stop: async () => {
