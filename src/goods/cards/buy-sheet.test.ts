@@ -48,7 +48,7 @@ test.each([
         data: { error: 'این گزینه تمام شد', left: 0, soldout: true },
       })
     bought.push(chosen)
-    return {}
+    return { order: { id: 1 } }
   })
   const clock = vi.spyOn(performance, 'now').mockReturnValue(1e6)
   buySheet(card(), 'US')
