@@ -45,6 +45,8 @@ export interface Till {
   /** Looks at why it wasn't bought, before the reason is shown; it may have better words for it. */
   refused?(failure: unknown): unknown
   paid(bought: Bought): unknown
+  /** It takes the place of what stood there, for which a tap may have been meant. */
+  isRedrawn?: boolean
   /** Before it leads to a top-up. */
   onShort?(price: number): void
 }
@@ -63,14 +65,14 @@ function noteOf(before: Purchase | undefined, short: number, isSaid = false): st
 
 const PATIENCE_MS = 3000
 
-/** Wires the sheet's pay button; the answer draws it again after a choice of the person's own. `isRedrawn`: it takes the place of what stood there, for which a tap may have been meant. */
-export function payButton(panel: HTMLElement, till: Till, isRedrawn = false): () => void {
+/** Wires the sheet's pay button; the answer draws it again after a choice of the person's own. */
+export function payButton(panel: HTMLElement, till: Till): () => void {
   const button = $<HTMLButtonElement>('[data-pay]', panel)!
   const error = $('.form-error', panel)!
   const note = $('.pay-note', panel)!
   let shown = { seed: '', price: null as number | null, short: 0, before: undefined as Purchase | undefined }
   let words = ''
-  let changedAt = isRedrawn ? performance.now() : -Infinity
+  let changedAt = till.isRedrawn ? performance.now() : -Infinity
   let balance = S.me?.wallet_balance
 
   const show = (): void => {

@@ -219,57 +219,55 @@ function wirePrice(
   let order = first
   /** What the shop said when it was asked last; a refusal may have named a newer price. */
   let read = order.price
-  payButton(
-    box,
-    {
-      sale: () => ({
-        seed: `svcq:${order.id}`,
-        name: `پرداختِ «${order.item_title}»`,
-        price: order.price,
-        path: `/shop/service-orders/${order.id}/pay`,
-        body: {},
-      }),
-      draw: short => {
-        $('[data-price]', box)!.textContent = faMoney(order.price)
-        $('[data-wallet]', box)!.classList.toggle('is-short', short > 0)
-        return short ? 'شارژ کیف‌پول' : 'پرداخت از کیف‌پول'
-      },
-      reread: async () => {
-        const shown = order.price
-        const now = await readOrder(order.id)
-        if (now.status !== 'quoted') {
-          if (box.isConnected) draw(now)
-          throw new Explained('این سفارش عوض شده')
-        }
-        if (now.price === read) return
-        order = now
-        read = now.price
-        if (read !== shown) throw new Explained(NEW_PRICE)
-      },
-      // The price or the order has changed since `reread`.
-      refused: failure => {
-        if (!(failure instanceof ApiError) || ![409, 410].includes(failure.status ?? 0))
-          return lostWords(
-            failure,
-            'سرور جواب نداد — شاید پرداخت انجام شده باشد؛ قبل از تلاشِ دوباره «همهٔ سفارش‌ها» را ببین',
-          )
-        const { price } = failure.data
-        if (typeof price === 'number' && price > 0) {
-          order = { ...order, price }
-          return NEW_PRICE
-        }
-        toast(failure.message)
-        box.dispatchEvent(new Event('news', { bubbles: true }))
-        return undefined
-      },
-      busy: 'در حال پرداخت…',
-      paid: ({ order: now }) => {
-        if (now) keepOrder(now as ServiceOrder)
-        toast('پرداخت شد ✅ — سفارشت در صفِ انجام است')
-        // Unless the customer has closed the order's sheet or opened another one meanwhile.
-        if (box.isConnected) openOrder(order.id, now as ServiceOrder | undefined)
-      },
-    },
+  payButton(box, {
     isRedrawn,
-  )
+    sale: () => ({
+      seed: `svcq:${order.id}`,
+      name: `پرداختِ «${order.item_title}»`,
+      price: order.price,
+      path: `/shop/service-orders/${order.id}/pay`,
+      body: {},
+    }),
+    draw: short => {
+      $('[data-price]', box)!.textContent = faMoney(order.price)
+      $('[data-wallet]', box)!.classList.toggle('is-short', short > 0)
+      return short ? 'شارژ کیف‌پول' : 'پرداخت از کیف‌پول'
+    },
+    reread: async () => {
+      const shown = order.price
+      const now = await readOrder(order.id)
+      if (now.status !== 'quoted') {
+        if (box.isConnected) draw(now)
+        throw new Explained('این سفارش عوض شده')
+      }
+      if (now.price === read) return
+      order = now
+      read = now.price
+      if (read !== shown) throw new Explained(NEW_PRICE)
+    },
+    // The price or the order has changed since `reread`.
+    refused: failure => {
+      if (!(failure instanceof ApiError) || ![409, 410].includes(failure.status ?? 0))
+        return lostWords(
+          failure,
+          'سرور جواب نداد — شاید پرداخت انجام شده باشد؛ قبل از تلاشِ دوباره «همهٔ سفارش‌ها» را ببین',
+        )
+      const { price } = failure.data
+      if (typeof price === 'number' && price > 0) {
+        order = { ...order, price }
+        return NEW_PRICE
+      }
+      toast(failure.message)
+      box.dispatchEvent(new Event('news', { bubbles: true }))
+      return undefined
+    },
+    busy: 'در حال پرداخت…',
+    paid: bought => {
+      const now = bought.order as ServiceOrder
+      keepOrder(now)
+      toast('پرداخت شد ✅ — سفارشت در صفِ انجام است')
+      // Unless the customer has closed the order's sheet or opened another one meanwhile.
+      if (box.isConnected) openOrder(order.id, now)
+    },
+  })
 }
