@@ -5,6 +5,7 @@ import { switchTab } from '../../core/frame/dock'
 import { html } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { saidNo } from '../../core/net/purchases'
+import { unlessDone } from '../../core/net/unless-done'
 import { S } from '../../core/state'
 import { busyButton } from '../../core/ui/busy'
 import { closeSheet, sheet } from '../../core/ui/sheet'
@@ -56,18 +57,8 @@ function redraw(): void {
   if (S.tab === 'myconfigs') switchTab('myconfigs')
 }
 
-/** A lost answer may have changed the links all the same: then the service has them. */
-async function freshLinks(id: number, old: string | null): Promise<ServiceLinks> {
-  try {
-    return await api<ServiceLinks>(`/services/${id}/rotate`, { method: 'POST' })
-  } catch (failure) {
-    const now = saidNo(failure)
-      ? null
-      : await readService(id).then(
-          ({ live }) => live,
-          () => null /* the first reason counts */,
-        )
-    if (!now || (now.sub_url ?? null) === old) throw failure
-    return now
-  }
-}
+const freshLinks = (id: number, old: string | null): Promise<ServiceLinks> =>
+  unlessDone(api<ServiceLinks>(`/services/${id}/rotate`, { method: 'POST' }), async () => {
+    const { live } = await readService(id)
+    return !!live && (live.sub_url ?? null) !== old && live
+  })
