@@ -31,7 +31,7 @@ export async function answerPage(event: FetchEvent): Promise<Response> {
     tooLate.abort()
   }
   // Caches that don't open are no reason to throw the server's answer away.
-  const held = (): Promise<Response | undefined> => heldPage('/').catch(() => undefined)
+  const held = (): Promise<Response | undefined> => heldPage().catch(() => undefined)
   return (
     (await held()) ??
     (await asApp(soon ?? (await Promise.race([answer, pause(NO_COPY)])))) ??
@@ -53,7 +53,7 @@ async function asApp(answer?: Response): Promise<Response | undefined> {
 export async function answerForeign(request: Request): Promise<Response> {
   // Sent on from here, another site's form would pass for the app's own.
   const answer = request.method === 'GET' ? await fetch(request).catch(() => undefined) : undefined
-  return answer ? contained(answer, true) : ((await heldPage('/').catch(() => undefined)) ?? offlinePage())
+  return answer ? contained(answer, true) : ((await heldPage().catch(() => undefined)) ?? offlinePage())
 }
 
 /** A built file's copy is as good as the server's; anything else is asked for first. */

@@ -46,7 +46,7 @@ export async function addMissing(): Promise<void> {
   const cache = await caches.open(SHELL_CACHE)
   const others = __PRECACHE__.filter(path => path !== '/')
   // On a first visit the page comes first: the sooner anything opens without a network, the better.
-  if (!(await heldPage('/'))) await addPage(cache)
+  if (!(await heldPage())) await addPage(cache)
   // What fails is tried once more.
   await addFiles(cache, [...others, ...others])
   // After an older release it comes last: if the line breaks before, that one still opens the app, with all its rooms.
@@ -67,8 +67,8 @@ export async function install(): Promise<void> {
 }
 
 /** The page in a cache that holds all that this page needs. */
-async function pageWith(needed: (page: string) => string[], name: string, path: string): Promise<Response | undefined> {
-  const page = await (await caches.open(name)).match(path, { ignoreSearch: true })
+async function pageWith(needed: (page: string) => string[], name: string): Promise<Response | undefined> {
+  const page = await (await caches.open(name)).match('/', { ignoreSearch: true })
   if (!page) return undefined
   const text = await page.clone().text()
   const held = await heldPaths([name])
@@ -77,7 +77,7 @@ async function pageWith(needed: (page: string) => string[], name: string, path: 
 
 /** Whether this release can do without a network, the chats included. */
 export async function isWhole(): Promise<boolean> {
-  return !!(await pageWith(filesNeededBy, SHELL_CACHE, '/'))
+  return !!(await pageWith(filesNeededBy, SHELL_CACHE))
 }
 
 /** A newer one, which has perhaps come halfway, stays: its worker goes on from there. */
@@ -103,14 +103,14 @@ export async function bringFiles(page: Response, signal: AbortSignal): Promise<b
 }
 
 /** A page from the newest release that holds all it needs. Where there is none, the home alone is better than nothing. */
-export async function heldPage(path: string): Promise<Response | undefined> {
+export async function heldPage(): Promise<Response | undefined> {
   const names = await shellCaches()
   // While this worker is still busy, the next one waits with a release of its own. Any other newer one was taken back.
   if (!self.registration.waiting)
     names.sort((one, other) => Number(other === SHELL_CACHE) - Number(one === SHELL_CACHE))
   for (const needed of [filesNeededBy, filesNamedBy])
     for (const name of names) {
-      const page = await pageWith(needed, name, path)
+      const page = await pageWith(needed, name)
       if (page) return page
     }
   return undefined

@@ -53,7 +53,8 @@ function restored(password?: string): void {
 }
 
 /** Whether the key here is still the account's, and the server has a sealed copy. With the password at hand one is on its way. */
-export async function checkKey(password = atHand): Promise<void> {
+export async function checkKey(): Promise<void> {
+  const password = atHand
   if ((await e2eeCheckIdentity(password)) && !password) showCopyBar()
 }
 

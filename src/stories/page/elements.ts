@@ -26,8 +26,8 @@ export function questionGround(c: unknown): string {
 }
 
 /** The time of day for a clock, which then stays as it is. */
-export function storyNowLabel(now = dateOf(serverNow())): string {
-  return clockTime(now)
+export function storyNowLabel(): string {
+  return clockTime(dateOf(serverNow()))
 }
 
 /** A box filled with one of these has dark words. */

@@ -20,12 +20,13 @@ export const STORY_BGS = [
 
 const FUNCTIONS = /^((repeating-)?(linear|radial|conic)-gradient|rgba?|hsla?)$/i
 
-/** A colour or a gradient, else the other value. */
-export function safeBackground(value: unknown, otherwise: string = STORY_BGS[0]): string {
-  if (typeof value !== 'string' || !/^[\w\s#.,%()-]{3,300}$/.test(value)) return otherwise
-  return Array.from(value.matchAll(/([\w-]*)\(/g), ([, name]) => name!).every(name => FUNCTIONS.test(name))
-    ? value
-    : otherwise
+/** A colour or a gradient, else the first ground of all. */
+export function safeBackground(value: unknown): string {
+  const isSafe =
+    typeof value === 'string' &&
+    /^[\w\s#.,%()-]{3,300}$/.test(value) &&
+    Array.from(value.matchAll(/([\w-]*)\(/g), ([, name]) => name!).every(name => FUNCTIONS.test(name))
+  return isSafe ? value : STORY_BGS[0]
 }
 
 /** "#" and six digits, in small letters, else white. */
