@@ -1,10 +1,10 @@
 import { afterEach, expect, test } from 'vitest'
-import { dropNotices } from './notices'
+import { dropNotices, dropReadNotices } from './notices'
 import { S } from '../core/state'
 
 afterEach(() => Reflect.deleteProperty(navigator, 'serviceWorker'))
 
-test('a deleted message takes its words off the screen, also where no push names it; what comes meanwhile stays', async () => {
+test('what was deleted, or read elsewhere, leaves the screen, also where no push names its message; what comes meanwhile stays', async () => {
   S.chats = [{ id: 3, type: 'private', title: 'رضا', last_message: { id: 9, chat_id: 3, type: 'text' } as never }]
   const closed: string[] = []
   const notice = (name: string, data: object, timestamp = 0): object => ({
@@ -23,12 +23,14 @@ test('a deleted message takes its words off the screen, also where no push names
     configurable: true,
     value: { getRegistration: async () => ({ getNotifications }) },
   })
-  const closedBy = async (id: number): Promise<string[]> => {
-    dropNotices(3, id, 'deleted')
+  const closedBy = async (drop: () => void): Promise<string[]> => {
+    drop()
     await new Promise(resolve => {
       setTimeout(resolve)
     })
     return closed.splice(0)
   }
-  expect([await closedBy(8), await closedBy(9)]).toEqual([['named'], ['unnamed']])
+  expect(await closedBy(() => dropNotices(3, 8, 'deleted'))).toEqual(['named'])
+  expect(await closedBy(() => dropNotices(3, 9, 'deleted'))).toEqual(['unnamed'])
+  expect(await closedBy(() => dropReadNotices(S.chats))).toEqual(['unnamed', 'named'])
 })

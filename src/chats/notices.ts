@@ -78,10 +78,9 @@ export function dropNotices(chat_id: number, message_id?: number, over: 'read' |
 
 /** What was read on another device while this one heard nothing. */
 export function dropReadNotices(chats: readonly Chat[]): void {
-  const readTo = new Map(
-    chats.filter(({ unread }) => !unread).map(({ id, last_message }) => [id, last_message?.id ?? 0]),
-  )
+  const read = new Map(chats.filter(({ unread }) => !unread).map(({ id, last_message }) => [id, last_message?.id ?? 0]))
+  // Not every push names its message.
   void closeNotices(
-    ({ chat_id, message_id }) => !!message_id && Number(message_id) <= (readTo.get(Number(chat_id)) ?? 0),
+    ({ chat_id, message_id = 0, from_id }) => !from_id && Number(message_id) <= (read.get(Number(chat_id)) ?? -1),
   )
 }

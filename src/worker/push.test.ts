@@ -210,11 +210,12 @@ test.each([
 )
 
 /** A notice with the tag of another takes its place, and whoever closes the old one closes the new one; on Safari both stand there. */
-function screenWhere(tagsCount: boolean): { read: () => unknown[]; sounds: number } {
+function screenWhere(tagsCount: boolean, ready?: Promise<unknown>): { read: () => unknown[]; sounds: number } {
   let all: NotificationOptions[] = []
   const screen = { read: () => all.map(({ body }) => body), sounds: 0 }
   const registration = {
     showNotification: async (title: string, options: NotificationOptions & { renotify?: boolean }) => {
+      await ready
       const close = (): void => {
         all = all.filter(one => (tagsCount ? one.tag !== options.tag : one !== notice))
       }
@@ -263,6 +264,18 @@ test('each message is heard, whoever tells of it', async () => {
   const pushes = screenWhere(true)
   for (const push of [general, next]) await showPush({ json: () => push } as PushMessageData)
   expect([pushes.read(), pushes.sounds]).toEqual([['یکی دیگر'], 2])
+})
+
+test('a message that names the reader is told as that, in one notice with one sound', async () => {
+  const screen = screenWhere(
+    true,
+    new Promise(resolve => {
+      setTimeout(resolve, 50)
+    }),
+  )
+  const named = { ...message, body: 'سارا از شما نام برد', mention: '5:8' }
+  await Promise.all([named, message].map(push => showPush({ json: () => push } as PushMessageData)))
+  expect([screen.read(), screen.sounds]).toEqual([['سارا از شما نام برد'], 1])
 })
 
 test.each([

@@ -33,18 +33,23 @@ export function showPush(data: PushMessageData | null): Promise<void> {
   return tell(readPush(data))
 }
 
-/** One after the other: two that tell of the same call find each other's notice. */
-let calls: Promise<unknown> = Promise.resolve()
+/** By tag, one after the other: two that tell of the same thing find each other's notice. */
+const turns = new Map<string, Promise<unknown>>()
 
 /** Pages tell of what they hear in the same words as the server. */
 export async function tell(push: PushPayload): Promise<void> {
-  if (push.over) return takeBack(push)
-  if (!push.call && !push.call_end) return showMessage(push)
+  const { over, call, call_end, from_id, chat_id } = push
+  if (over) return takeBack(push)
+  const show = call ? showRing : call_end ? endRing : showMessage
+  const own = chat_id ? `chat-${chat_id}` : `acct-${Date.now()}-${Math.random().toString(36).slice(2, 6)}`
   // The end of a ring that is pushed has only the tag.
-  const tag = push.from_id ? ringTag(push.from_id) : push.tag || 'call'
-  const told = calls.then(() => (push.call ? showRing(push, tag) : endRing(push, tag)))
+  const tag = show === showMessage ? own : from_id ? ringTag(from_id) : push.tag || 'call'
+  const told = (turns.get(tag) ?? Promise.resolve()).then(() => show(push, tag))
   // One that fails holds up no later one.
-  calls = told.catch(() => undefined)
+  turns.set(
+    tag,
+    told.catch(() => undefined),
+  )
   return told
 }
 
@@ -184,7 +189,7 @@ async function replace(gone: Notification[], words: string): Promise<void> {
   }, OVER_MS)
 }
 
-async function showMessage(push: PushPayload): Promise<void> {
+async function showMessage(push: PushPayload, tag: string): Promise<void> {
   // Whatever else the push says is for the tap.
   const { title, body: told, e: _sealed, eb: _words, ek: _key, to: _to, sn: _sender, ...way } = push
   const { chat_id } = push
@@ -198,7 +203,7 @@ async function showMessage(push: PushPayload): Promise<void> {
     locked ? (chat_id ? 'پیام جدید' : 'اعلان جدید') : title || 'پیام جدید',
     {
       body: locked ? '' : preview || body || '',
-      tag: chat_id ? `chat-${chat_id}` : `acct-${Date.now()}-${Math.random().toString(36).slice(2, 6)}`,
+      tag,
       renotify: true,
       timestamp: Date.now(),
       vibrate: [120, 60, 120],
