@@ -422,30 +422,6 @@ test("a purchase in doubt that was written while the database was shut isn't mad
   expect(bought.size).toBe(1)
 })
 
-test.each(['before', 'since'])(
-  "a phone that is full, %s the purchase: the killed app's doubt isn't bought anew",
-  async full => {
-    const fill = (): unknown =>
-      vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
-        throw new DOMException('full', 'QuotaExceededError')
-      })
-    if (full === 'before') fill()
-    luck = 'answer lost'
-    await tap(await restarted())
-    if (full === 'since') fill()
-    // The browser hadn't written it down yet.
-    localStorage.clear()
-    luck = 'fine'
-    walletAnswers = true
-    const next = await restarted()
-    await (await import('../device')).restoreLatest()
-    await next.readPurchases()
-    expect(await tap(next)).toMatchObject({ again: true })
-    expect(bought.size).toBe(1)
-    localStorage.clear()
-  },
-)
-
 test('whoever is writing hears of a purchase afterwards', async () => {
   const app = await restarted()
   const field = document.body.appendChild(document.createElement('textarea'))
@@ -488,3 +464,77 @@ test('somebody else signs in while the price is looked up: their wallet pays for
   ).rejects.toThrow('حساب عوض شد')
   expect(bought.size).toBe(0)
 })
+
+test('what an older build was refused is neither in doubt nor news', async () => {
+  const { offPut } = await import('./offline')
+  const { seed, name, price } = monthly
+  const refused = {
+    key: 'older-key',
+    name,
+    price,
+    at: Date.now() - 3_600_000,
+    open: false,
+    had: 0,
+    since: serverTime(),
+  }
+  await offPut('kv', 'buys:7', { [seed]: refused })
+  vi.setSystemTime(Date.now() + 1000)
+  pay(79_000)
+  const app = await restarted()
+  await app.settlePurchases(true)
+  expect([told(), app.mayBePaid(app.purchaseOf(seed))]).toEqual([undefined, false])
+})
+
+test('paid, its answer lost twice, and the price changed in between: its money is still known to be gone', async () => {
+  luck = 'answer lost'
+  const app = await restarted()
+  await tap(app)
+  walletAnswers = true
+  await tap(app, { ...monthly, price: 89_000 })
+  walletAnswers = true
+  vi.setSystemTime(Date.now() + 11 * 60_000)
+  await app.settlePurchases(true)
+  expect(told()).toBe('خریدِ «ماهانه» پرداخت شده است.')
+  expect(bought.size).toBe(1)
+})
+
+test('killed before the success could be read, and tapped again: another purchase for that sum still finds its own money', async () => {
+  const other = { ...monthly, seed: 'buy:2', name: 'خریدِ «دیگر»' }
+  const app = await restarted()
+  luck = 'answer lost'
+  await tap(app, other)
+  luck = 'fine'
+  walletAnswers = true
+  // The first tap may only tell of the other one.
+  while (bought.size < 2) await tap(app)
+  const next = await restarted()
+  await next.readPurchases()
+  expect(await tap(next)).toMatchObject({ again: true })
+  vi.setSystemTime(Date.now() + 11 * 60_000)
+  await next.settlePurchases(true)
+  expect(next.purchaseOf('buy:2')).toMatchObject({ money: 'taken' })
+})
+
+test.each(['before', 'since'])(
+  "a phone that is full, %s the purchase: the killed app's doubt isn't bought anew",
+  async full => {
+    const fill = (): unknown =>
+      vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+        throw new DOMException('full', 'QuotaExceededError')
+      })
+    if (full === 'before') fill()
+    luck = 'answer lost'
+    await tap(await restarted())
+    if (full === 'since') fill()
+    // The browser hadn't written it down yet.
+    localStorage.clear()
+    luck = 'fine'
+    walletAnswers = true
+    const next = await restarted()
+    await (await import('../device')).restoreLatest()
+    await next.readPurchases()
+    expect(await tap(next)).toMatchObject({ again: true })
+    expect(bought.size).toBe(1)
+    localStorage.clear()
+  },
+)

@@ -147,9 +147,10 @@ export async function buy(
   await change(purchases => {
     const last = purchases[seed] ?? shown
     joins = !!last && (isUnanswered(last) || isNews(last, shown))
-    // What is paid and known is meant anew. All else is the same purchase, and what it may have cost is looked for from its first try on.
+    // What is paid and known is meant anew. All else is the same purchase: what became of its money still holds, and is looked for from its first try on.
     if (!last || joins || last.paid === undefined) mine.key = last?.key ?? first
-    purchases[seed] = { ...mine, ...(joins && { since: last!.since, had: last!.had }) }
+    const isFound = (last?.paid ?? last?.money) !== undefined
+    purchases[seed] = joins ? { ...last!, at: mine.at, open: true, ...(!isFound && { price }) } : mine
   }, place)
   const { key } = mine
   const balanceIs = askBalance()

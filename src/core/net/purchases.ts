@@ -60,8 +60,10 @@ export const shownHere = new Set<string>()
  */
 export async function change(edit: (purchases: Purchases) => void, place = placeOfAccount()): Promise<void> {
   const changed = (stored: Purchases | null | undefined): Purchases => {
-    // After a day the same thing is meant anew, next month's renewal for one. What its buyer doesn't know yet stays.
-    const kept = Object.entries(stored ?? {}).filter(([, purchase]) => purchase.open || since(purchase) < DAY_MS)
+    // After a day the same thing is meant anew, next month's renewal for one. What its buyer doesn't know yet stays. Older builds noted no end of what was refused.
+    const kept = Object.entries(stored ?? {}).filter(
+      ([, purchase]) => purchase.open || ((purchase.paid ?? purchase.money) !== undefined && since(purchase) < DAY_MS),
+    )
     const purchases = Object.fromEntries(kept.map(([seed, purchase]) => [seed, { ...purchase }]))
     edit(purchases)
     known.set(place, purchases)
