@@ -1,6 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { watchLinks } from './link-state'
-import { Call, join, resetCall, type CallPeer } from '../call'
+import './links'
+import './peers'
+import './renegotiation'
+import { Call, join, resetCall, steps, type CallPeer } from '../call'
 
 let ended: unknown[]
 
@@ -43,4 +46,27 @@ test.each<[string, Then, number | undefined]>([
   }
   expect([endedAt, ended]).toEqual([over, over ? ['link lost'] : []])
   vi.useRealTimers()
+})
+
+test('a camera that was opened while the link was still being made is offered as soon as it stands, however long that took', async () => {
+  join({ markConnected: vi.fn(), updateTile: vi.fn(), applyBitrates: vi.fn() })
+  const peer = steps.callPeer({ id: 2, name: 'رضا' }, { modern: true })
+  const pc = {
+    signalingState: 'stable',
+    connectionState: 'connecting',
+    // The other side had the first word.
+    currentLocalDescription: { type: 'answer' },
+    localDescription: { toJSON: vi.fn() },
+    getTransceivers: () => [{ sender: { track: {} }, currentDirection: null }],
+    createOffer: vi.fn(),
+    setLocalDescription: vi.fn(),
+  }
+  peer.pc = pc as unknown as RTCPeerConnection
+  steps.renegotiate(peer)
+  // After each exchange.
+  for (let times = 0; times < 3; times++) await steps.renegoNow(peer)
+  expect(pc.createOffer).not.toHaveBeenCalled()
+  pc.connectionState = 'connected'
+  steps.onPeerState(peer)
+  await vi.waitFor(() => expect(pc.createOffer).toHaveBeenCalled())
 })

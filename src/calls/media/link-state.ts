@@ -34,7 +34,7 @@ function onPeerState(peer: CallPeer): void {
     steps.updateTile(peer)
     steps.applyBitrates()
     // A camera may have been opened before this side was allowed to offer it.
-    inTurn(peer, () => steps.renegoNow(peer))
+    steps.renegotiate(peer)
   } else if (state === 'failed' || state === 'disconnected') {
     steps.updateTile(peer)
     if (state === 'failed') scheduleIceRestart(peer)
