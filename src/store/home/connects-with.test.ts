@@ -125,3 +125,21 @@ test.each(Array.from({ length: 50 }, (_, seed) => seed + 1))(
     }
   },
 )
+
+test('what an older build has noted as picked stays, but for a domestic service before one for the free internet', () => {
+  S.me = { ...GUEST_ME, id: 7, role: 'user' }
+  S.guest = false
+  owner()
+  const { services, acting, choices } = household()
+  const now = Math.floor(Date.now() / 1000)
+  const ages = { 3: 'regular', 2: 'national', 1: 'regular' } as const
+  for (const [id, service_type] of Object.entries(ages))
+    services.unshift({
+      ...{ id: Number(id), status: 'active', note: '', email: '', gb: 10, gb_left: 10, days: 30, price: 0 },
+      service_type,
+      created_at: now - DAY + Number(id),
+      expiry_at: now + 29 * DAY,
+    })
+  choices.splice(0, 2, '1', '2')
+  expect([acting(0)?.id, acting(1)?.id]).toEqual([1, 3])
+})

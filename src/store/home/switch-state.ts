@@ -4,7 +4,7 @@ import { deviceMemory } from '../../core/device'
 import { isOnItsWay, known, mayBePaid, placeOfAccount, type Purchase } from '../../core/net/purchases'
 import { S } from '../../core/state'
 import { renewalSeed, renewsKey, type Service, type ServiceLive } from '../records'
-import { choiceOf, choose, reach, type Choice } from './connects-with'
+import { choiceOf, choose, isNational, reach, type Choice } from './connects-with'
 import { situationOf, type Situation } from './situation'
 
 export type Tunnel = ReturnType<NonNullable<App['VPN']>['read']>
@@ -107,8 +107,10 @@ export function takeServices(services: readonly Service[]): void {
       ...one,
     }))
   const { id = 0, paid } = choice() ?? {}
-  // An older build picked it.
-  if (paid === Infinity) pick(id)
+  // An older build picked it, and kept to a domestic one whatever was bought later.
+  if (paid !== Infinity) return
+  if (isNational(held.services.find(one => one.id === id))) deviceMemory.set(CHOICE, `${id}/0`)
+  else pick(id)
 }
 
 /** The line died over its renewal, which may have been paid. */
