@@ -369,6 +369,19 @@ test('what was paid back is no longer called paid; bought anew it is', async () 
   expect(bought.size).toBe(2)
 })
 
+test('its answer was lost, and its money is back: the server still knows that purchase, and its buyer is told how to get another', async () => {
+  luck = 'answer lost'
+  const app = await restarted()
+  await tap(app)
+  luck = 'fine'
+  walletAnswers = true
+  vi.setSystemTime(Date.now() + 5000)
+  wallet.transactions.unshift({ kind: 'refund', amount: 79_000, created_at: serverTime() })
+  expect(await tap(app)).toContain('پولش برگشته')
+  expect(await tap(app)).toMatchObject({ again: false })
+  expect(bought.size).toBe(2)
+})
+
 test('a batch of which only a part was made is told as that', async () => {
   luck = 'partly made, answer lost'
   const app = await restarted()

@@ -13,6 +13,7 @@ import {
   lookIntoWallet,
   mayCost,
   newsOf,
+  paidBack,
   placeOfAccount,
   purchaseOf,
   saidNo,
@@ -159,6 +160,9 @@ export async function buy(
     const paid = parts ? (answer.total ?? price) : price
     await change(purchases => landed(purchases, seed, key, paid), place)
     show(mine, place)
+    // The server knows the key of what was paid back, too.
+    if (answer.duplicate && before?.money === 'kept' && paidBack(wallet.transactions, before))
+      throw new Explained('این خرید قبلاً ثبت شده و پولش برگشته است — اگر باز هم می‌خواهی، دوباره بزن')
     if (!answer.duplicate && place === placeOfAccount()) balanceIs(Math.max(0, wallet.balance - paid))
     void lookIntoWallet().catch(() => {
       /* the balance comes with the next reading */

@@ -112,7 +112,7 @@ export const mayCost = ({ price, parts }: Purchase, toman: number): boolean =>
 export const alike = (entries: Entry[], purchase: Purchase): number =>
   entries.filter(({ amount, created_at }) => created_at >= purchase.since && mayCost(purchase, -amount)).length
 /** Some servers take the money first, and give it back when nothing came of it; staff do so later. */
-const paidBack = (entries: Entry[], purchase: Purchase): number =>
+export const paidBack = (entries: Entry[], purchase: Purchase): number =>
   entries.filter(
     ({ kind, amount, created_at }) => kind === 'refund' && created_at > purchase.since && mayCost(purchase, amount),
   ).length
