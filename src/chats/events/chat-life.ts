@@ -1,4 +1,5 @@
 // What happens to a chat as a whole.
+import { gone } from './secrecy'
 import type { Chat } from '../types'
 import { changeChat, unlist } from '../known-chats'
 import { renderChatList } from '../list'
@@ -37,7 +38,8 @@ export async function added({ title, type }: Pick<Chat, 'title' | 'type'>): Prom
 }
 
 export async function removed({ chat_id, reason }: { chat_id: number; reason: string }): Promise<void> {
-  if (app.isSecret(chat_id)) return app.secretChatGone(chat_id, reason === 'left' ? 'by oneself' : 'by the other')
+  if (app.isSecret(chat_id))
+    return reason === 'left' ? app.secretChatGone(chat_id, 'by oneself') : gone({ id: chat_id })
   // On another device of one's own it may have been deleted, or only taken from the list.
   if (reason === 'left') {
     unlist(chat_id)

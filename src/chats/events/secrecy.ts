@@ -14,16 +14,14 @@ import { toast } from '../../core/ui/toast'
 const FREE_MS = 900
 const QUIET_MS = 3_600_000
 const LIST_MS = 30_000
-/** The invitation that came last, and the chat whose question stands on the screen. */
-let last: { id: number; at: number } | undefined
+/** When somebody last took an invitation back, and the chat whose question stands on the screen. */
+let takenBackAt = -Infinity
 let asking: number | undefined
 
 export async function invited(chat: SecretChat): Promise<void> {
   await app.keepSecretChat(chat)
   // Somebody may invite and take back without end: they ask once, and the rest waits in the list.
-  const now = performance.now()
-  if (last && !S.secret?.has(last.id) && now - last.at < QUIET_MS) return soon(refreshChats, LIST_MS)
-  last = { id: chat.id, at: now }
+  if (performance.now() - takenBackAt < QUIET_MS) return soon(refreshChats, LIST_MS)
   await refreshChats()
   const waits = (): boolean => S.secret?.get(chat.id)?.state === 'pending'
   // The question would take the place of a sheet in which somebody may be writing.
@@ -51,7 +49,6 @@ export async function invited(chat: SecretChat): Promise<void> {
   })
   asking = undefined
   if (!yes) return
-  last = undefined
   if (waits()) void app.acceptSecretChat(chat.id)
   else if (S.secret?.has(chat.id)) toast('این دعوت روی دستگاهِ دیگری پاسخ داده شده')
 }
@@ -73,6 +70,8 @@ export function timerChanged({ id, ttl }: Pick<SecretChat, 'id' | 'ttl'>): void 
 }
 
 export function gone({ id }: { id: number }): void {
+  const { state, initiator } = S.secret?.get(id) ?? {}
+  if (state === 'pending' && !initiator) takenBackAt = performance.now()
   if (asking === id) closeSheet()
   void app.secretChatGone(id, 'by the other')
 }
