@@ -352,10 +352,11 @@ test.each<[string, unknown, Partial<Message>]>([
   ['message:edited', { id: 9, chat_id: 3, text: 'تازه', edited_at: 5 }, { reply_text: 'تازه' }],
   [
     'message:edited-full',
-    { message: message(9, { text: 'sealed', enc: 1, enc_key: 'key' }) },
+    { message: message(9, { text: 'sealed', enc: 1, enc_key: 'key', edited_at: 5, read: undefined }) },
     { reply_text: 'sealed', reply_enc: 1, reply_key: 'key' },
   ],
-])("%s: answers quote the new words, but never a one-time picture's", (event, news, quoted) => {
+])("%s: it stays read, and answers quote the new words, but never a one-time picture's", (event, news, quoted) => {
+  const own = message(9, { sender_id: ME, read: 1 })
   const quotes = [
     message(10, { reply_to: 9, reply_text: 'کهنه' }),
     message(11, { reply_to: 9 }),
@@ -363,8 +364,9 @@ test.each<[string, unknown, Partial<Message>]>([
   ]
   let after: unknown[] = []
   app.changed = async (_, change) => {
-    after = quotes.map(change)
+    after = [own, ...quotes].map(change)
   }
   void server(event, news)
+  expect(after.shift()).toMatchObject({ read: 1, edited_at: 5 })
   expect(after).toEqual([{ ...quotes[0], ...quoted }, quotes[1], quotes[2]])
 })

@@ -35,10 +35,11 @@ function pinSays(id: number): void {
   if (S.activeChat && S.pinIds?.has(id)) void app.loadPins(S.activeChat)
 }
 
-/** The record comes without its ticks. */
+/** An edit changes nothing else, and the record may come without its ticks. */
 export function editedWhole({ message }: { message: Message }): void {
-  void app.changed(message.chat_id, reworded(message))
-  pinSays(message.id)
+  const { id, chat_id, text, enc, enc_key, edited_at } = message
+  void app.changed(chat_id, reworded({ id, text, enc, enc_key, edited_at }))
+  pinSays(id)
 }
 
 export function mediaReady({

@@ -52,3 +52,8 @@ test.each<[string, unknown, string]>([
   ['nothing', undefined, ' | '],
   ['a text', 'x', ' | '],
 ])('a stored record that is %s', (_, record, known) => expect(says(soundThread(record, 7))).toBe(known))
+
+test('what an older build has stored can be drawn: the server said null wherever it had no value', () => {
+  const record = { uid: 7, list: [{ ...message(3), text: null, reactions: null }] }
+  expect(soundThread(record, 7).list).toEqual([message(3)])
+})

@@ -1,5 +1,6 @@
 // What is known of a chat: its messages, and between which ids none is missing. Nothing here asks, stores or draws.
 import type { Message } from '../types'
+import { withoutNulls } from '../../core/pure/without-nulls'
 
 /** Ids, both ends included. */
 export type Range = readonly [from: number, to: number]
@@ -99,7 +100,8 @@ function inOrder(list: readonly Message[]): readonly Message[] {
 
 /** A stored record as a thread that can be used: missing, old, damaged or somebody else's. */
 export function soundThread(record: unknown, uid: number): Thread {
-  const { uid: owner, list, whole } = Object(record) as { uid?: unknown; list?: unknown; whole?: unknown }
+  // Older builds have stored null as the server said it.
+  const { uid: owner, list, whole } = Object(withoutNulls(record)) as { uid?: unknown; list?: unknown; whole?: unknown }
   if (owner !== uid || !Array.isArray(list)) return NOTHING
   const sorted = inOrder(list as Message[])
   if (!Array.isArray(whole))

@@ -7,6 +7,7 @@ import { keepReplyDraft, replyDraft } from '../viewer/reply-drafts'
 import type { SendOutcome, SendPayload } from '../../accounts/types'
 import type { Chat } from '../../chats/types'
 import { offer, type App } from '../../core/app'
+import { valuesOf } from '../../core/device'
 import { $ } from '../../core/dom'
 import { element, html } from '../../core/markup'
 
@@ -86,6 +87,7 @@ test('a reply whose answer was lost keeps its words and goes again as the same m
     ['cid1', 5],
   ])
   expect(viewer.busy).toBe(0)
+  expect(valuesOf(0), 'signing out would tell of it').toEqual([])
 })
 
 test('what the server refuses stays in the field, with its reason', async () => {

@@ -18,5 +18,8 @@ export function keepReplyDraft(to: number | string, text = ''): void {
   const { [to]: _, ...others } = all()
   const now = Date.now()
   const kept = Object.entries(others).filter(([, { at }]) => now - at < DAY_MS)
-  deviceMemory.setJson(place(), { ...Object.fromEntries(kept), ...(text.trim() && { [to]: { text, at: now } }) })
+  if (text.trim()) kept.push([String(to), { text, at: now }])
+  // Signing out tells of whatever is begun.
+  if (kept.length) deviceMemory.setJson(place(), Object.fromEntries(kept))
+  else deviceMemory.del(place())
 }
