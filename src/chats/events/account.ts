@@ -3,6 +3,7 @@ import { showAdminAlert } from '../admin-alert'
 import { app } from '../../core/app'
 import type { AppConfig } from '../../core/config'
 import { fmtToman } from '../../core/format'
+import { follow } from '../../core/frame/destinations'
 import { renderNav } from '../../core/frame/dock'
 import { api } from '../../core/net/api'
 import { S } from '../../core/state'
@@ -21,7 +22,7 @@ export function adminAlert({ title, body, news }: { title: string; body?: string
 
 /** Money came or went, staff refuse a payment in these words, or they have given this account another role. */
 export async function walletUpdated({ amount, refused }: { amount: number; refused?: string }): Promise<void> {
-  if (refused) toast(refused, { onTap: () => app.switchTab('wallet') })
+  if (refused) toast(refused, { onTap: () => follow('openSection', 'wallet') })
   S.walletPending = undefined
   const balanceIs = askBalance()
   const now = await api<AppConfig>('/config').then(

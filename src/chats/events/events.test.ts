@@ -4,6 +4,7 @@ import type { Message } from '../../conversation/types'
 import { mentionOf, setMention } from '../mentions'
 import { changeLast } from '../known-chats'
 import { refreshChats } from '../refresh'
+import { announce } from '../../core/announce'
 import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { html } from '../../core/markup'
@@ -176,6 +177,14 @@ test('where a message goes is decided once it has been opened, and its opened wo
   expect($('.ia-notif.show')).not.toBeNull()
   expect(mentionOf(3)).toBe(9)
   expect($('.toast')!.textContent).toBe('💬 رضا از شما نام برد — برای دیدن بزن')
+})
+
+test('the notice of a refused payment leads to the wallet, as one of the system does', async () => {
+  const openSection = vi.fn()
+  announce({ destinations: { openSection } })
+  void server('wallet:updated', { amount: 0, refused: 'رسید خوانا نیست' })
+  $('.toast')!.click()
+  await vi.waitFor(() => expect(openSection).toHaveBeenCalledWith('wallet'))
 })
 
 test("ticks turn for the user's own messages only, and never by the user's own reading", async () => {

@@ -2,9 +2,9 @@
 // It lies where its form's words lie, not with what `untilAnswered` keeps: the form stays open meanwhile, and a change calls the sending off.
 import { replies } from './replies'
 import { keepSent, sendTicket, type Outgoing } from './tickets'
+import { openSection } from '../sections'
 import { announce } from '../../core/announce'
 import { app } from '../../core/app'
-import { switchTab } from '../../core/frame/dock'
 import { ApiError } from '../../core/net/api'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { saidNo } from '../../core/net/purchases'
@@ -82,5 +82,5 @@ export function ticketSent(id?: number): void {
 }
 /** Tells that a ticket was refused after its form was closed. The notice leads to the form, where the words still stand. */
 export function ticketRefused(failure: unknown): void {
-  if (saidNo(failure)) toast('تیکتت به پشتیبانی ارسال نشد', { onTap: () => switchTab('support') })
+  if (saidNo(failure)) toast('تیکتت به پشتیبانی ارسال نشد', { onTap: () => void openSection('support') })
 }
