@@ -73,6 +73,24 @@ test('three texts typed offline go out after a reload, in order and once: two ta
   ])
 })
 
+test('a tab whose link is dead doesn’t keep the others waiting', async () => {
+  const [dead, living] = [await openTab(server), await openTab(server)]
+  const never = vi.fn(() => new Promise<never>(() => {}))
+  play(dead.app, { emitAck: never })
+  void dead.connect()
+  await say(dead, 'یک')
+  await vi.waitFor(() => expect(never).toHaveBeenCalled())
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  void living.connect()
+  await say(living, 'دو')
+  await vi.waitFor(async () => {
+    await vi.advanceTimersByTimeAsync(500)
+    expect(await opened(living)).toEqual(['یک', 'دو'])
+  })
+  vi.useRealTimers()
+  locks.last = Promise.resolve()
+})
+
 test('killed right after the tap on “send”, the app doesn’t offer the queued words as a draft again', async () => {
   online = false
   await say(await openTab(server), 'یک')

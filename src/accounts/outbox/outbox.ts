@@ -31,6 +31,9 @@ const NO_ANSWER_MS = 15_000
 /** Seconds until missing keys are asked for again. */
 const KEYS_AGAIN = 15
 
+/** So long one message may keep the other tabs waiting. */
+const TURN_MS = 4000
+
 /** What leaves at once is gone by then. */
 const SOON_MS = 2000
 
@@ -77,8 +80,8 @@ export async function outboxFlush(): Promise<void> {
 
 async function flush(): Promise<void> {
   try {
-    // Two tabs sending at once would mix up the order. A link that came back while the old one was being given up gets a run of its own.
-    do await onlyTab(ck('outbox'), flushOnce)
+    // A link that came back while the old one was being given up gets a run of its own.
+    do await flushInTurn()
     while (again && linked())
   } catch (failure) {
     console.error('[outbox]', failure)
@@ -89,6 +92,24 @@ async function flush(): Promise<void> {
   app.filesLook()
   void renderOfflineBar(isOffline())
   void deleteWithdrawn()
+}
+
+/** One tab sends for all, unless it gets no further: its link may be dead, or the tab asleep. What two of them send is stored once. */
+async function flushInTurn(): Promise<void> {
+  let begun: Promise<void> | undefined
+  const begin = (): Promise<void> => (begun ??= flushOnce())
+  await Promise.race([onlyTab(ck('outbox'), begin), standsStill().then(begin)])
+}
+
+async function standsStill(): Promise<void> {
+  const next = async (): Promise<string | undefined> => (await outboxAll()).find(({ failed }) => !failed)?.cid
+  let before: string | undefined
+  do {
+    before = await next()
+    await new Promise(resolve => {
+      setTimeout(resolve, TURN_MS)
+    })
+  } while (before !== (await next()))
 }
 
 async function flushOnce(): Promise<void> {
