@@ -8,8 +8,8 @@ import { app } from '../core/app'
 import { api } from '../core/net/api'
 import { S, type User } from '../core/state'
 
-/** In larger groups nobody counts who is online, and the list tells how many there are. */
-const COUNTED_MEMBERS = 300
+/** In larger groups nobody counts who is online, the list tells how many there are, and those found first can be named. */
+export const COUNTED_MEMBERS = 300
 
 const members = new Map<number, User[]>()
 
@@ -20,8 +20,11 @@ export const membersOf = (chatId: number): User[] => members.get(chatId) ?? []
 export async function lookAround(): Promise<void> {
   const chat = S.activeChat
   if (chat?.type === 'private') await lookAtPeer(chat)
-  else if (chat && chat.type !== 'saved' && (isHeldBack(chat) || (chat.member_count ?? 0) <= COUNTED_MEMBERS))
-    await lookAtMembers(chat)
+  else if (chat && chat.type !== 'saved') {
+    const { id, type, member_count = 0 } = chat
+    const isKnown = type === 'channel' || members.has(id)
+    if (!isKnown || member_count <= COUNTED_MEMBERS || isHeldBack(chat)) await lookAtMembers(chat)
+  }
   app.updateChatStatus()
 }
 

@@ -147,5 +147,15 @@ test('how many are in a group, and whom one can name there, is asked whenever so
     seen.push(`${$('#chStatus')!.textContent} ${membersOf(S.activeChat!.id).length}`)
   }
   expect(seen.map(words => words.replace(/\s+/g, ' '))).toEqual(['۱ عضو 1', '۳ عضو، ۱ آنلاین 3'])
+
+  // A large group is asked for its people once.
+  const large = { ...S.activeChat!, id: 77, member_count: 301 }
+  S.chats.push((S.activeChat = large))
+  const fetch = vi.fn(async () => Response.json({ chat: { member_count: 301 }, members: [{ id: PEER }] }))
+  vi.stubGlobal('fetch', fetch)
+  for (let looks = 0; looks < 2; looks++) await lookAround()
+  expect(membersOf(77)).toEqual([{ id: PEER }])
+  expect(fetch).toHaveBeenCalledOnce()
+  expect($('#chStatus')!.textContent).not.toContain('آنلاین')
   line.remove()
 })

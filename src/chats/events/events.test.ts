@@ -150,11 +150,11 @@ test('a chat’s new name comes in, but never another number or kind', async () 
   expect(S.activeChat).toMatchObject({ id: 5, type: 'private', title: 'رضا ۲', peer_id: REZA })
 })
 
-test('who joins the open group is counted at once', async () => {
+test('those who join the open group together are counted together', async () => {
   open(3)
   app.lookAround = async () => note('members')()
-  await server('message:new', { message: message(9, { type: 'service' }) })
-  expect(done).toEqual(['members'])
+  for (const id of [9, 10, 11]) await server('message:new', { message: message(id, { type: 'service' }) })
+  await vi.waitFor(() => expect(done).toEqual(['members']), 5000)
 })
 
 test("in the open chat it goes into the thread, in its own bubble's place", async () => {
