@@ -14,7 +14,7 @@ import { openNoticed } from './noticed-chat'
 import { dropNotices } from './notices'
 import { openPersonChat, privateChat } from './person-chat'
 import { previewPlain, previewText, svcText } from './previews'
-import { chatsKnown, endChat, freshenChats, refreshChats, rescueWords } from './refresh'
+import { chatsKnown, endChat, freshenChats, refreshChats, refreshInTime, rescueWords } from './refresh'
 import { openedLast } from './sealed-previews'
 import { renderChatsTab } from './tab'
 import { showWaiting } from './waiting'
@@ -23,6 +23,7 @@ const chats = {
   connectSocket,
   emitAck,
   refreshChats,
+  refreshInTime,
   freshenChats,
   chatsKnown,
   changeChat,

@@ -15,6 +15,7 @@ import { late } from '../core/late'
 import { api } from '../core/net/api'
 import { snapGet } from '../core/net/copies'
 import { ck, offDel } from '../core/net/offline'
+import { soon } from '../core/soon'
 import { S, signedIn } from '../core/state'
 import { toast } from '../core/ui/toast'
 
@@ -49,6 +50,14 @@ export async function freshenChats(): Promise<void> {
     if (socket.connected) return
   }
   if (!S.socket?.connected || performance.now() - askedAt > LASTS_MS) await refreshChats()
+}
+
+const ASK_MS = 2000
+const BETWEEN_MS = 30_000
+
+/** For what only the server knows, and others can bring about again and again. */
+export function refreshInTime(): void {
+  soon(refreshChats, Math.max(ASK_MS, askedAt + BETWEEN_MS - performance.now()))
 }
 
 async function loadWhileAsked(): Promise<void> {

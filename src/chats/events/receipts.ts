@@ -42,7 +42,7 @@ export function readElsewhere({ chat_id, message_id }: { chat_id: number; messag
     setMention(chat_id, 0)
     patchChat(chat_id)
   }
-  readUpTo(chat_id, message_id)
+  readUpTo(chat_id, message_id, true)
   // Begun on another device of one's own; or on this one, which will know it in a moment.
   if (!S.chats.some(({ id }) => id === chat_id)) setTimeout(missChat, BEGUN_MS, chat_id)
 }

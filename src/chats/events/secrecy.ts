@@ -1,9 +1,8 @@
 // Secret chats and people's keys.
 import type { SecretChat } from '../../accounts/types'
-import { refreshChats } from '../refresh'
+import { refreshChats, refreshInTime } from '../refresh'
 import { app } from '../../core/app'
 import { html } from '../../core/markup'
-import { soon } from '../../core/soon'
 import { S } from '../../core/state'
 import { namesakeNote, withUsername } from '../../core/ui/namesakes'
 import { askConfirm } from '../../core/ui/questions'
@@ -13,7 +12,6 @@ import { toast } from '../../core/ui/toast'
 
 const FREE_MS = 900
 const QUIET_MS = 3_600_000
-const LIST_MS = 30_000
 /** When somebody last took an invitation back, and the chat whose question stands on the screen. */
 let takenBackAt = -Infinity
 let asking: number | undefined
@@ -21,7 +19,7 @@ let asking: number | undefined
 export async function invited(chat: SecretChat): Promise<void> {
   await app.keepSecretChat(chat)
   // Somebody may invite and take back without end: they ask once, and the rest waits in the list.
-  if (performance.now() - takenBackAt < QUIET_MS) return soon(refreshChats, LIST_MS)
+  if (performance.now() - takenBackAt < QUIET_MS) return refreshInTime()
   await refreshChats()
   const waits = (): boolean => S.secret?.get(chat.id)?.state === 'pending'
   // The question would take the place of a sheet in which somebody may be writing.
