@@ -8,15 +8,16 @@ import { openOneTime } from './one-time-viewer'
 import { locked, ME, openChatWith, photo, sealed } from './viewing.fixture'
 
 /** What the server was asked, and how it answers an opening. */
-let asked: string[], answer: () => Response
+let asked: string[], answer: () => Response, there: { id: number }[]
 
 beforeEach(() => {
   localStorage.clear()
   asked = []
+  there = [{ id: 1 }]
   answer = () => Response.json({ ttl: 5 })
   vi.stubGlobal('fetch', async (url: string) => {
     asked.push(url.split('/').at(-1)!)
-    return url.endsWith('/open') ? answer() : Response.json({})
+    return url.endsWith('/open') ? answer() : Response.json({ messages: there })
   })
   HTMLImageElement.prototype.decode = async () => {
     /* every picture is sound */
@@ -143,4 +144,12 @@ test('one whose yes got lost, because the browser asked twice by itself, is show
   openChatWith(photo(1, { view_ttl: 5, ...sealed }))
   await openOneTime(1)
   expect([open(), said()]).toEqual([0, 'این رسانه یک بار باز شده است'])
+})
+
+test('one that was seen on another device, or taken back, stays closed though this device hasn’t heard of it', async () => {
+  openChatWith(photo(1, { view_ttl: 5, ...sealed }))
+  there = [{ id: 2 }]
+  answer = () => Response.json({ error: 'پیام پیدا نشد' }, { status: 404 })
+  await openOneTime(1)
+  expect([open(), said()]).toEqual([0, 'پیام پیدا نشد'])
 })

@@ -73,15 +73,16 @@ async function open(message: Message): Promise<void> {
 const shownAt = (id: number): string => `once:${S.me?.id}:${id}`
 
 /** Uses it up, and gives the seconds for which it may be looked at. */
-async function spend({ id, view_ttl = 0 }: Message): Promise<number> {
+async function spend({ id, chat_id, view_ttl = 0 }: Message): Promise<number> {
   for (const began = performance.now(); ;) {
     try {
       const { ttl = 0 } = await api<{ ttl?: number }>(`/messages/${id}/open`, { method: 'POST' })
       return ttl
     } catch (failure) {
       const { status = 0, sent, timeout } = failure instanceof ApiError ? failure : {}
-      // Over a line that breaks browsers ask twice by themselves: what was never seen here was used up by the first request. Not every server says so by its status.
-      if (saidNo(failure) && !deviceMemory.get(shownAt(id))) return view_ttl
+      // Over a line that breaks browsers ask twice by themselves: what was never seen here was used up by the first request.
+      // What was seen on another device, or taken back, isn't in the chat any more.
+      if (saidNo(failure) && !deviceMemory.get(shownAt(id)) && (await isThere(chat_id, id))) return view_ttl
       if (!sent && !timeout && status < 500) throw failure
       await new Promise(resolve => {
         setTimeout(resolve, AGAIN_MS)
@@ -90,6 +91,11 @@ async function spend({ id, view_ttl = 0 }: Message): Promise<number> {
       if (performance.now() - began > ASKED_MS || outOfSight('cover')) throw failure
     }
   }
+}
+
+async function isThere(chat: number, message: number): Promise<boolean> {
+  const { messages } = await api<{ messages: Message[] }>(`/chats/${chat}/messages?around=${message}`)
+  return messages.some(({ id, deleted }) => id === message && !deleted)
 }
 
 async function fileOf(message: Message): Promise<Blob> {
