@@ -414,6 +414,20 @@ test('an album with a huge, an empty and a broken file: each has its sentence, t
     canvas.getContext('2d')!.fillRect(0, 0, 900, 900)
     return canvas.toDataURL('image/webp').split(',')[1]!
   })
+  // A chat on one long screenshot can still be read, and a moving PNG isn't drawn anew.
+  const leaves = await ann.page.evaluate(async () => {
+    const drawn = async (height: number, sign: string): Promise<File> => {
+      const canvas = Object.assign(document.createElement('canvas'), { width: 1080, height })
+      const png = await new Promise<Blob | null>(resolve => {
+        canvas.toBlob(resolve)
+      })
+      return new File([png!, sign, new Uint8Array(130_000)], 'a.png', { type: 'image/png' })
+    }
+    const [long, moving] = [await drawn(20_000, ''), await drawn(9, 'acTL')]
+    const { width } = await createImageBitmap(await vesk.app.downscaleImage(long))
+    return [width, (await vesk.app.downscaleImage(moving)) === moving]
+  })
+  expect(leaves).toEqual([533, true])
   await pick(
     ann.page,
     photo,

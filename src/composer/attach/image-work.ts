@@ -72,9 +72,11 @@ export async function makeThumb(file: Blob): Promise<string | null> {
 
 /** Of other pictures nobody knows what they tell beside what they show. */
 const KNOWN = /^image\/(jpeg|png|webp|avif)$/
-/** Drawn anew, these would stand still. */
-const MOVES = /^(GIF8|....ftyp.{0,64}avis|RIFF....WEBPVP8X.*ANIM|\x89PNG.*acTL)/s
+/** Drawn anew, these would stand still. A PNG's first byte is another letter to browsers than its number says. */
+const MOVES = /^(GIF8|....ftyp.{0,64}avis|RIFF....WEBPVP8X.*ANIM|.PNG.*acTL)/s
 const BEGINNING = 65_536
+/** Longer ones aren't written or drawn in every format. */
+const LONGEST = 16_000
 
 /** The picture in a size that a phone's link can carry and that everybody's page draws, or the file itself when that is no gain. */
 export async function downscaleImage(file: File, longest = 1600, quality = 0.82, type = 'image/jpeg'): Promise<File> {
@@ -86,7 +88,9 @@ export async function downscaleImage(file: File, longest = 1600, quality = 0.82,
     if (mayStay && file.size < SMALL_FILE) return file
     const begins = new TextDecoder('latin1').decode(await file.slice(0, BEGINNING).arrayBuffer())
     if (!isHuge && MOVES.test(begins)) return file
-    const scale = Math.min(1, longest / Math.max(naturalWidth, naturalHeight))
+    const long = Math.max(naturalWidth, naturalHeight)
+    // A whole chat on one long screenshot stays wide enough to be read.
+    const scale = Math.min(1, longest / Math.min(long, 3 * Math.min(naturalWidth, naturalHeight)), LONGEST / long)
     const { canvas, pen } = paper(naturalWidth * scale, naturalHeight * scale, type === 'image/jpeg' ? '#fff' : '#fff0')
     pen.drawImage(picture, 0, 0, canvas.width, canvas.height)
     const smaller = await drawnFile(canvas, quality, file, type)

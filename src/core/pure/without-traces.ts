@@ -44,7 +44,12 @@ export async function withoutTraces(file: File): Promise<File | null> {
   const parts: BlobPart[] = []
   let at = 0
   const keep = async (until: number): Promise<void> => {
-    if (until > at) parts.push(until - at < SMALL ? await slices.read(at, until - at) : file.slice(at, until))
+    if (until - at >= SMALL) parts.push(file.slice(at, until))
+    else if (until > at) {
+      const { buffer, byteOffset, byteLength } = await slices.read(at, until - at)
+      // Without the slice that it was read with: a film's would be the whole film.
+      parts.push(buffer.slice(byteOffset, byteOffset + byteLength))
+    }
     at = Math.max(at, until)
   }
   for (const [from, to, instead] of changes.sort((one, next) => one[0] - next[0])) {

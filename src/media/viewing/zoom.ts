@@ -10,7 +10,6 @@ interface Point {
   y: number
 }
 
-const MOST = 5
 const CLOSER = 2.5
 const AS_IT_IS = 1.01
 const TWICE_WITHIN_MS = 300
@@ -26,6 +25,12 @@ export function attachZoom(picture: ZoomPicture): void {
   let tap: (Point & { time: number }) | null = null
   let wasDoubleTap = false
 
+  /** A long screenshot is as narrow as a thread until it fills the screen's width. */
+  const closer = (): number =>
+    Math.max(
+      CLOSER,
+      Math.min(innerWidth, (picture as Partial<HTMLImageElement>).naturalWidth ?? 0) / picture.offsetWidth,
+    )
   const zoomed = (): boolean => scale > AS_IT_IS
   picture.isZoomed = zoomed
 
@@ -40,7 +45,7 @@ export function attachZoom(picture: ZoomPicture): void {
     picture.style.transform = `translate(${at.x}px, ${at.y}px) scale(${scale})`
   }
   const toggle = (): void => {
-    scale = zoomed() ? 1 : CLOSER
+    scale = zoomed() ? 1 : closer()
     place(at.x, at.y, true)
   }
   const distance = (): number => {
@@ -68,7 +73,7 @@ export function attachZoom(picture: ZoomPicture): void {
     fingers.set(pointerId, { x, y })
     if (tap && Math.hypot(x - tap.x, y - tap.y) > TAP_PX) tap = null
     if (fingers.size > 1 && pinch) {
-      scale = Math.max(1, Math.min(MOST, (pinch.scale * distance()) / pinch.distance))
+      scale = Math.max(1, Math.min(2 * closer(), (pinch.scale * distance()) / pinch.distance))
       place(at.x, at.y)
     } else if (pan && zoomed()) place(x - pan.x, y - pan.y)
   })
