@@ -33,7 +33,7 @@ export const RECORDS: Record<string, string> = {
   Highlight: 'id title cover bg count',
 
   Caller: 'id name avatar',
-  InCall: 'id name avatar away muted cam gcall vid',
+  InCall: 'Caller away muted cam',
 
   Service: 'id status note email service_type gb days price expiry_at created_at is_test auto_renew gb_left',
   Live: 'sub_url links copy_links used totalGB expiryTime enable',
@@ -624,7 +624,7 @@ export const HEARD = {
   'call:media': ['room'],
   'call:usage': ['room bytes peers'],
   'call:add': ['to room', 'user:Caller error name'],
-  'call:resume': ['room ringing', 'gone elsewhere stillRinging room video members:InCall ringing:Caller'],
+  'call:resume': ['room ringing', 'gone elsewhere stillRinging room video members(InCall gcall vid) ringing:Caller'],
 } satisfies Record<string, readonly [reads?: string, says?: string]>
 
 /** What its pushes say. */

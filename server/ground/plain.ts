@@ -98,5 +98,6 @@ export const tellPlainly = (event: string, payload: object): object | undefined 
   isPlain ? say(told[event], payload) : payload
 export const acknowledgePlainly = (event: string, answer: object): object | undefined =>
   isPlain ? say(heard[event]?.[1], answer) : answer
-export const pushPlainly = <T extends object>(payload: T): T =>
-  isPlain ? (only(shapeOf(PUSHED), payload) as T) : payload
+/** Of the places to which a tap can lead only this one has a name. */
+export const pushPlainly = <T extends { go?: string }>(payload: T): T =>
+  isPlain ? (only(shapeOf(PUSHED), { ...payload, go: payload.go === 'pro' ? 'pro' : undefined }) as T) : payload

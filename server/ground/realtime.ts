@@ -166,7 +166,7 @@ export function openChannel(server: HttpServer): Server {
       const me = accountOf(link.data.userId)
       if (me) me.last_seen = seconds()
       saveSoon()
-      for (const told of onLeave) told(link.data.userId)
+      left(link.data.userId)
     })
     for (const greeting of greetings) greeting(link)
   })
@@ -184,11 +184,14 @@ onDark.push(() => cut())
 
 /** Called when somebody leaves one of their pages, or its line has died. */
 export const onLeave: ((userId: number) => void)[] = []
+function left(userId: number): void {
+  if (!isPlain) for (const told of onLeave) told(userId)
+}
 
 function report(page: Page, away: boolean): void {
   page.away = away
   page.reportedAt = now()
-  if (away) for (const told of onLeave) told(page.userId)
+  if (away) left(page.userId)
 }
 
 on('client:away', { away: flag }, (link, { away }) => report(link.data, away))
