@@ -84,10 +84,10 @@ async function wipeFiles(): Promise<void> {
   for (const chat of await chatsHere())
     for (const { file_path } of (await storedThread(chat)).list) paths.delete(file_path ?? '')
   try {
-    const media = paths.size ? await caches.open(MEDIA_CACHE) : undefined
+    const media = await caches.open(MEDIA_CACHE)
     // They lie there under any of the server's addresses, and in parts.
-    for (const file of (await media?.keys()) ?? [])
-      if (paths.has(new URL(file.url).pathname)) await media!.delete(file, { ignoreVary: true })
+    for (const file of await media.keys())
+      if (paths.has(new URL(file.url).pathname)) await media.delete(file, { ignoreVary: true })
   } catch {
     /* a browser that keeps nothing */
   }

@@ -186,6 +186,24 @@ test('until a slow phone has the file, its bubble says that the app has to stay 
   await sending
 })
 
+test('a file of which a killed app has kept nothing is named at the next start, once', async () => {
+  const page = await openPage()
+  // It doesn't answer.
+  vi.stubGlobal('indexedDB', { open: () => ({}) })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  void page.send(letter())
+  await vi.advanceTimersByTimeAsync(5000)
+  vi.useRealTimers()
+  for (const told of [1, 0]) {
+    killApp()
+    vi.stubGlobal('indexedDB', new IDBFactory())
+    await (await openPage()).resume()
+    const toasts = [...document.querySelectorAll('.toast')].filter(one => one.textContent!.includes('letter.pdf'))
+    expect(toasts).toHaveLength(told)
+    for (const one of toasts) one.remove()
+  }
+})
+
 test('who comes into the group while a file goes up can open it too', async () => {
   const page = await openPage()
   const members = [{ userId: 7 }] as never[]

@@ -2,6 +2,7 @@
 import type { SendOutcome, SendPayload } from '../../accounts/types'
 import type { Chat } from '../../chats/types'
 import { app } from '../../core/app'
+import { deviceMemory } from '../../core/device'
 import { means } from '../../core/pure/server-words'
 import { S } from '../../core/state'
 import { isPersian } from '../../core/text'
@@ -19,7 +20,7 @@ import { keptFile, written } from './kept-files'
 import { plainFile } from './plain-file'
 import { UploadError } from './upload-failure'
 import { fileRefusal } from './upload-limit'
-import { lockJob, upJobDel, upJobSave, type FileExtra, type UploadJob } from './upload-jobs'
+import { lockJob, unkept, upJobDel, upJobSave, type FileExtra, type UploadJob } from './upload-jobs'
 import { lineMoved } from './line-moves'
 import { isStuck, turnOf } from './order'
 import {
@@ -93,9 +94,11 @@ export async function sendFile(
   const warn = (warning: string): void => {
     if (upload.warning === warning) return
     upload.warning = warning
+    // Should the app be killed now, its sender hears of it. A recording lies in a record of its own.
+    if (!warning) deviceMemory.del(unkept(job.tempId))
+    else if (!job.note) deviceMemory.set(unkept(job.tempId), job.name)
     if (!hasStopped(upload) && !hasLeft(send)) turnUpload(upload, upload.state)
   }
-  // A recording on a full phone lies in a record of its own.
   const safe = send.kept.then(async () => warn(job.note || (await written(job.bytes)) ? '' : SAY.notKept))
   send.shown = Promise.race([
     safe,

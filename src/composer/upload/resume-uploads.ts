@@ -9,7 +9,7 @@ import { keepLostNotes, findNotes } from '../recording/kept-notes'
 import { showNoteHere } from '../recording/show-note'
 import { resumeFile } from './file-send'
 import { dropForgotten, keptFile } from './kept-files'
-import { lockJob, namedBytes, readJob, savedJobs, upJobDel, upJobSave, type UploadJob } from './upload-jobs'
+import { lockJob, namedBytes, readJob, savedJobs, unkept, upJobDel, upJobSave, type UploadJob } from './upload-jobs'
 import { lineMoved } from './line-moves'
 import { allResumed } from './order'
 import { _uploads, hasStopped } from './uploads'
@@ -29,9 +29,11 @@ export async function resumeUploadJobs(): Promise<void> {
   const saved = await savedJobs()
   // The list from this device may be older than the chat.
   if (saved.some(({ chatId }) => !S.chats.some(({ id }) => id === chatId))) await app.refreshChats()
+  const lost = deviceMemory.keys().flatMap(key => (key.startsWith(unkept('')) ? Number(key.split(':')[2]) : []))
   // Tabs that start together would share the files out between them, and mix up their order.
   await oneTabAtATime(async () => {
-    for (const { tempId } of saved) if (!_uploads.has(tempId)) await resume(tempId)
+    for (const tempId of new Set([...saved.map(job => job.tempId), ...lost]))
+      if (!_uploads.has(tempId)) await resume(tempId)
   })
   allResumed()
   const look = (): void => {
@@ -94,10 +96,11 @@ async function goOn(tempId: number, unlock: () => void): Promise<void> {
   // A page that was closed or loaded anew has said so: the app hasn't died of the film.
   if (job?.deaths && Number(deviceMemory.get(LEFT)) >= (job.sealingAt ?? Infinity)) job.deaths--
   const file = job && (await fileOf(job))
-  if (job && !file && !job.sent && (await offKeys('files'))) {
+  const name = job ? job.name : deviceMemory.get(unkept(tempId))
+  if (name !== null && !file && !job?.sent && (await offKeys('files'))) {
     // The app was closed before the device had all of it. A database that doesn't open tells nothing.
-    toast(`«${job.name}» هنوز کامل روی گوشی نبود که برنامه بسته شد — دوباره بفرستش`)
-    await upJobDel(job)
+    toast(`«${name}» هنوز کامل روی گوشی نبود که برنامه بسته شد — دوباره بفرستش`)
+    await upJobDel(job ?? { tempId })
     return unlock()
   }
   // Another tab may have begun the chat since this one's list was read.
