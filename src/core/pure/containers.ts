@@ -175,27 +175,19 @@ async function matroska(file: Slices): Promise<Change[]> {
   return changes
 }
 
-/** By length. A damaged film may have a hundred thousand of them. */
-const SHORT_GAPS: Uint8Array<ArrayBuffer>[] = []
-
 function gap(from: number, to: number): Change[] {
   const length = to - from
-  if (length < 129) {
-    const head = (SHORT_GAPS[length] ??= Uint8Array.of(0xec, 0x80 | (length - 2)))
-    return length > 2
-      ? [
-          [from, from + 2, head],
-          [from + 2, to, 0],
-        ]
-      : [[from, to, head]]
-  }
-  const head = new DataView(new ArrayBuffer(9))
+  const head = new DataView(new ArrayBuffer(length < 129 ? 2 : 9))
   head.setUint8(0, 0xec)
-  head.setUint32(1, 0x01000000 + Math.floor((length - 9) / 2 ** 32))
-  head.setUint32(5, (length - 9) >>> 0)
+  if (length < 129) head.setUint8(1, 0x80 | (length - 2))
+  else {
+    head.setUint32(1, 0x01000000 + Math.floor((length - 9) / 2 ** 32))
+    head.setUint32(5, (length - 9) >>> 0)
+  }
+  const inner = from + head.byteLength
   return [
-    [from, from + 9, head],
-    [from + 9, to, 0],
+    [from, inner, head],
+    [inner, to, 0],
   ]
 }
 
