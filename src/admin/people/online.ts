@@ -22,7 +22,7 @@ export function adminOnlineSheet(): unknown {
             <div class="rows">
               ${online.map(
                 user => html`
-                  <div class="row adm-there">
+                  <div class="row">
                     ${avatarHtml({ title: user.display_name, avatar: user.avatar }, true)}
                     <span class="row-body">${admUserLink(user)}</span>
                     ${

@@ -53,7 +53,7 @@ export function profileOverlay({ about, title, alone, taps, again }: PageContent
       </header>
       <p class="pf-age"></p>
       <div class="pf-body">
-        <div class="pf-side">
+        <div>
           <div data-place="head"></div>
           <div id="pfHighlights"></div>
           <div data-place="info"></div>
