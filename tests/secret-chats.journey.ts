@@ -1,7 +1,7 @@
 import type { Browser, Locator, Page } from '@playwright/test'
 import type { App } from '../src/core/app'
 import type { S } from '../src/core/state'
-import { expect, test, wholeAnswer } from './helpers/journey'
+import { expect, test } from './helpers/journey'
 import { chatOf, reader } from './helpers/people'
 import type { OwnServer } from './helpers/server'
 import { installApp } from './helpers/worker'
@@ -277,7 +277,7 @@ test('a server in wrong hands gets neither the words nor between the two, and wr
   const { my_pub: foreign } = await ann.page.evaluate(id => vesk.S.secret!.get(id)!, chat)
   const answered = (path: string, lie: (one: object) => object): Promise<unknown> =>
     ann.page.route(path, async route => {
-      const answer = await wholeAnswer(route)
+      const answer = await route.fetch()
       const { chats } = (await answer.json()) as { chats: { id: number }[] }
       await route.fulfill({ response: answer, json: { chats: chats.map(one => (one.id === chat ? lie(one) : one)) } })
     })

@@ -1,5 +1,5 @@
 // What every journey stands on: `test` with a server of its own, which is up again whenever a journey begins.
-import { test as base, type APIResponse, type Browser, type Locator, type Page, type Route } from '@playwright/test'
+import { test as base, type Browser, type Locator, type Page } from '@playwright/test'
 import { CHROMIUM, LAUNCH_ARGS } from './chromium'
 import { OwnServer } from './server'
 import { DOUBLE_TAP_MS } from '../../src/core/pure/double-tap'
@@ -24,12 +24,6 @@ function allowNotifications(browsers: Browser): void {
 }
 /** For journeys that look at real notifications or record: `test.use(WHOLE_BROWSER)`. */
 export const WHOLE_BROWSER = { launchOptions: { executablePath: CHROMIUM, args: LAUNCH_ARGS } }
-
-/** The server's answer to change on its way, whole also where the page has it already. */
-export function wholeAnswer(route: Route): Promise<APIResponse> {
-  const { 'if-none-match': _known, ...headers } = route.request().headers()
-  return route.fetch({ headers })
-}
 
 /** A loaded page isn't the app yet, and nobody taps before something is there. Some starts have something in their way. */
 const appOn = (page: Page): Promise<unknown> =>
