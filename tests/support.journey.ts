@@ -115,7 +115,7 @@ test('a reply is in the ticket once, though its answer is lost and support answe
   await page.keyboard.press('Escape')
   await page.evaluate(() => vesk.switchTab('profile'))
   await page.getByRole('button', { name: 'خروج از حساب' }).click()
-  await expect(page.getByRole('alertdialog')).toContainText('۲ پیام یا تغییرت هنوز به سرور نرسیده')
+  await expect(page.getByRole('alertdialog')).toContainText('نفرستاده‌ای پاک می‌شود')
   await page.close()
   await server.up()
   await (await context.newPage()).goto('/')
