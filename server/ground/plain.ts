@@ -84,11 +84,11 @@ export const answerPlainly: MiddlewareHandler<Web> = async (c, next) => {
   c.res = Response.json(answer, { status: status < 400 || status >= 500 || status in shape ? status : 400, headers })
 }
 
-/** Whether what has to be in it is: `name!`, or `name!one!other`. */
+/** Whether what has to be in it is: `name!`, where 0 is nothing, or `name!one!other`. */
 const isWhole = (words: string, payload: object): boolean =>
   [...words.matchAll(/(\w+)!([\w!]*)/g)].every(([, name, values]) => {
     const value = (payload as Record<string, unknown>)[name!]
-    return values ? values.split('!').includes(String(value)) : value !== undefined
+    return values ? values.split('!').includes(String(value)) : value !== undefined && value !== 0
   })
 const say = (words: string | undefined, payload: object): object | undefined =>
   words !== undefined && isWhole(words, payload) ? (only(shapeOf(words), payload) as object) : undefined
