@@ -14,11 +14,13 @@ export async function installApp(page: Page, address = '/'): Promise<Worker> {
   return page.context().serviceWorkers()[0]!
 }
 
-/** What stands on the device's screen. */
-export const notices = (page: Page): Promise<string[]> =>
-  page.evaluate(async () =>
+/** What stands on the device's screen. Chromium forgets a notice that is asked for while it is just being shown. */
+export async function notices(page: Page): Promise<string[]> {
+  await page.waitForTimeout(1000)
+  return page.evaluate(async () =>
     (await (await navigator.serviceWorker.ready).getNotifications()).map(({ title, body }) => title + body),
   )
+}
 
 /** What the server pushed to somebody last. */
 export async function lastPush({ page, id }: { page: Page; id: number }): Promise<object> {
