@@ -28,11 +28,11 @@ export async function lookAround(): Promise<void> {
   app.updateChatStatus()
 }
 
-async function lookAtMembers({ id, type }: Chat): Promise<void> {
+async function lookAtMembers({ id, type, member_count: before }: Chat): Promise<void> {
   const answer = await api<{ chat?: Chat; members?: User[] } | undefined>(`/chats/${id}`).catch(() => undefined)
   if (!answer?.chat) return
-  const { my_role, members_can_post, members_can_media, member_count } = answer.chat
   const found = answer.members ?? []
+  const { my_role, members_can_post, members_can_media, member_count = found.length || before } = answer.chat
   members.set(id, found)
   app.changeChat(id, { my_role, members_can_post, members_can_media, member_count })
   // A channel's posts stand under its own name.

@@ -141,7 +141,7 @@ test('how many are in a group, and whom one can name there, is asked whenever so
   const seen: string[] = []
   for (const members of [[ME], [ME, PEER, 3]]) {
     vi.stubGlobal('fetch', async () =>
-      Response.json({ chat: { member_count: members.length }, members: members.map(id => ({ id })) }),
+      Response.json({ chat: { ...(members.length > 1 && { member_count: 3 }) }, members: members.map(id => ({ id })) }),
     )
     await lookAround()
     seen.push(`${$('#chStatus')!.textContent} ${membersOf(S.activeChat!.id).length}`)

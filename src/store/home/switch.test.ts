@@ -679,6 +679,19 @@ test('a newcomer isn’t told to buy while it is still open whether there is a t
   await vi.waitFor(() => expect($('.power-status')!.textContent).toBe('خرید سرویس'))
 })
 
+test('a server that says no to the question for a test account leaves no newcomer waiting', async () => {
+  app.authSheet = (_, signedIn) => {
+    S.guest = false
+    signedIn!()
+  }
+  answers['/services'] = { services: [] }
+  refuse('/test-account', { error: 'اجازه نداری' })
+  S.guest = true
+  await home()
+  $('.globe')!.click()
+  await vi.waitFor(() => expect($('.power-status')!.textContent).toBe('خرید سرویس'))
+})
+
 test('another service is picked: the tunnel stops first, and late figures of the old one count for nothing', async () => {
   const phone = engine('connected')
   let answerLate!: (answer: object) => void
