@@ -48,6 +48,7 @@ beforeEach(async () => {
 test.each([
   ['by the other', 'رضا چتِ مخفی‌تان را حذف کرد'],
   ['by oneself', 'چتِ مخفی‌ات با رضا روی دستگاهِ دیگرت حذف شد'],
+  ['meanwhile', 'چتِ مخفی‌ات با رضا حذف شده است'],
   ['begun anew', 'این چتِ مخفی روی دستگاهِ دیگرت از نو شروع شده'],
 ] as const)(
   'ended %s: what was still to be written waits in one’s notes, unsent, and nowhere else',

@@ -4,6 +4,7 @@ import { loadPage, type Tab } from '../chat.fixture'
 import { fakeServer } from '../keys/server.fixture'
 import vectors from '../keys/vectors.json'
 import type { Chat } from '../../chats/types'
+import { offPut } from '../../core/net/offline'
 import type { SecretChat } from '../types'
 
 const chat = { id: 31, type: 'private', secret: 1 } as Chat
@@ -70,6 +71,36 @@ test('an invitation that was accepted before its own answer came is accepted', a
   await app.keepSecretChat({ ...told, peer_pub: undefined, state: 'pending' })
   await yes
   expect(S.secret!.get(31)!.state).toBe('ready')
+})
+
+test('a chat that was accepted on another device doesn’t become this one’s by an acceptance that never got through', async () => {
+  const pending = { ...told, my_pub: undefined, state: 'pending' }
+  const { app, S, keys } = await start([pending])
+  // Its first words overtake the news.
+  await keys.SECRET.decrypt(31, told.peer_pub, '{}')
+  await app.keepSecretChat({ ...told, my_pub: foreign })
+  await keys.SECRET.decrypt(31, told.peer_pub, '{}')
+  await start([{ ...told, my_pub: foreign }])
+  expect(S.secret!.get(31)).toMatchObject({ elsewhere: true })
+  expect(await keys.pairWith(31)).not.toHaveProperty('peer')
+})
+
+test.each([
+  ['has ended', 404, 7, 7, false],
+  ['is only missing in the list', {}, 7, 7, true],
+  ['isn’t known to the account for which the server answers', 404, 8, 7, true],
+  ['is another account’s on this device', 404, 7, 8, true],
+])('the key of a chat that %s', async (_, answer, answering, owner, stays) => {
+  const { keys } = await start(owner === 7 ? [told] : [])
+  await offPut('msgs', 31, { uid: owner, list: [] })
+  const asked = fakeServer({ '/secret': { chats: [] }, '/chats/31': answer, '/config': { me: { id: answering } } })
+  const { app } = await loadPage()
+  await app.loadSecretChats(1)
+  if (owner === 7) await vi.waitFor(() => expect(asked.map(({ path }) => path)).toContain('/chats/31'))
+  await new Promise(resolve => {
+    setTimeout(resolve, 50)
+  })
+  expect(!!(await keys.publicHalfAt(31))).toBe(stays)
 })
 
 test('two accounts on one device write to each other with one key; the key of only one of them stays as it is', async () => {

@@ -41,7 +41,7 @@ async function mend(kept: readonly Kept[]): Promise<void> {
   // Another tab may have signed somebody else in, who isn't in these chats.
   if (me === S.me?.id)
     for (const chat of over ?? [])
-      await (app.isSecret(chat) ? app.secretChatGone(chat, 'by the other') : app.endChat(chat))
+      await (app.isSecret(chat) ? app.secretChatGone(chat, 'meanwhile') : app.endChat(chat))
   for (const { chat_id, from, to, ids } of differ) {
     const { list } = await storedThread(chat_id)
     const here = list.slice(placeOf(list, from), placeOf(list, to + 1)).map(({ id }) => id)

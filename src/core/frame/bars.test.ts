@@ -27,7 +27,7 @@ test.each<[string, boolean, { age: number; failed?: string }[], string | undefin
     "offline every message that wasn't refused counts",
     true,
     [{ age: 0 }, { age: 9000, failed: 'no' }],
-    '📴 بدون اینترنت · ۱ پیام در صف',
+    '📴 بدون اینترنت — ۱ پیام در صف',
   ],
   ['offline with nothing waiting', true, [], '📴 بدون اینترنت'],
   ['online a message may take four seconds', false, [{ age: 3000 }], undefined],
@@ -44,7 +44,7 @@ test('as long as the link is lost its words stand there with what waits, in a wo
   sayLink('lost')
   await vi.advanceTimersByTimeAsync(3_600_000)
   expect([document.documentElement.style.getPropertyValue('--network-news-narrow'), networkNews().at(-1)]).toEqual([
-    '"در حال اتصال مجدد… · ۲ پیام در صف"',
+    '"در حال اتصال مجدد… — ۲ پیام در صف"',
     '📴 ۲ در صف',
   ])
 })

@@ -70,7 +70,8 @@ export async function renderOfflineBar(off: boolean): Promise<void> {
 const cut = (): boolean => !!link && link !== 'back'
 
 function news(): News | undefined {
-  const and = (words: string, queue: string): string => (waiting > 0 ? `${words} · ${queue}` : words)
+  // Beside a number a small dot reads as «۰».
+  const and = (words: string, queue: string): string => (waiting > 0 ? `${words} — ${queue}` : words)
   const queue = `${faNum(waiting)} پیام در صف`
   const count = `${faNum(waiting)} در صف`
   const shorter = (words: string): string[] => [
