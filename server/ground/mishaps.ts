@@ -50,8 +50,20 @@ function hangUp(c: Asked): Response {
   return RESPONSE_ALREADY_SENT
 }
 
-export const darkness: MiddlewareHandler<Web> = async (c, next) =>
-  dark === 'silent' ? RESPONSE_ALREADY_SENT : dark === 'closed' ? hangUp(c) : next()
+/** Requests that vanished. Their connections would go on waiting once there is light again. */
+const swallowed: Asked[] = []
+
+export const darkness: MiddlewareHandler<Web> = async (c, next) => {
+  if (dark !== 'silent') return dark ? hangUp(c) : next()
+  swallowed.push(c)
+  return RESPONSE_ALREADY_SENT
+}
+
+function turn(how?: typeof dark): void {
+  dark = how
+  if (dark) for (const told of onDark) told()
+  else for (const c of swallowed.splice(0)) hangUp(c)
+}
 
 export const badLuck: MiddlewareHandler<Web> = async (c, next) => {
   const mishap = strike(c.req.path, c.req.method)
@@ -83,11 +95,10 @@ control.post('/mishaps', async c => {
 })
 control.delete('/mishaps', c => {
   mishaps = []
-  dark = undefined
+  turn()
   return done(c)
 })
 control.post('/dark', async c => {
-  dark = (await bodyOf(c, { how: maybe(oneOf('silent', 'closed')) })).how
-  if (dark) for (const told of onDark) told()
+  turn((await bodyOf(c, { how: maybe(oneOf('silent', 'closed')) })).how)
   return done(c)
 })

@@ -255,15 +255,17 @@ test.each<[string, PushPayload[], string, number]>([
   vi.useRealTimers()
 })
 
-test('each message is heard, whoever tells of it', async () => {
+const next = { ...general, body: 'یکی دیگر' }
+const nextTold = { ...next, message_id: 9 }
+test.each<[string, PushPayload[]]>([
+  ['the page and the server in turn', [message, general, nextTold, next]],
+  ['first the page, then the server', [message, nextTold, general, next]],
+  ['only the server', [general, next]],
+  ['both, and only the server once the page is closed', [message, general, next]],
+])('each of two quick messages is heard once, whoever tells of them: %s', async (_, told) => {
   const screen = screenWhere(true)
-  const next = { ...general, body: 'یکی دیگر' }
-  for (const push of [message, general, { ...next, message_id: 9 }, next])
-    await showPush({ json: () => push } as PushMessageData)
+  for (const push of told) await showPush({ json: () => push } as PushMessageData)
   expect([screen.read(), screen.sounds]).toEqual([['یکی دیگر'], 2])
-  const pushes = screenWhere(true)
-  for (const push of [general, next]) await showPush({ json: () => push } as PushMessageData)
-  expect([pushes.read(), pushes.sounds]).toEqual([['یکی دیگر'], 2])
 })
 
 test('a message that names the reader is told as that, in one notice with one sound', async () => {

@@ -69,11 +69,14 @@ const inTime = <T>(reading: Promise<T>): Promise<T | undefined> => Promise.race(
 const BOTH_MS = 10_000
 const isYoung = ({ timestamp = 0 }: Standing): boolean => timestamp > Date.now() - BOTH_MS
 
-/** Both tell of a message. Pages name it, but not every server does: then one tells of what the other has just told. */
+/** How many messages a notice tells that only pages have told so far. */
+const unpushed = (by?: Standing): number => (by?.data?.message_id && isYoung(by) ? Number(by.data.unpushed ?? 1) : 0)
+
+/** Both tell of a message. Pages name it, but not every server does: then each takes up one that the other has just told. */
 function isTold({ chat_id, message_id }: Notice, by: Standing): boolean {
   const { chat_id: its, message_id: told } = by.data ?? {}
   if (told && message_id) return Number(told) >= Number(message_id)
-  return !!chat_id && !!its && !told !== !message_id && isYoung(by)
+  return !!chat_id && !!its && isYoung(by) && (!!message_id || unpushed(by) > 0)
 }
 
 /** In the reader's language, except for what was `written` by people. */
@@ -85,11 +88,13 @@ async function notify(
 ): Promise<void> {
   const [icon, english] = await Promise.all([inTime(heldIcon()), inTime(heldEnglish())])
   const said = (words = ''): string => (written.includes(words) ? words : (english?.trPhrase(words) ?? words))
-  const told = (await standing(notice.tag)).find(one => isTold(notice.data, one))
+  const there = await standing(notice.tag)
+  const told = there.find(one => isTold(notice.data, one))
   // It stays as it stands there; but a push has to show something.
   if (told) {
     const { body, tag, dir, lang, timestamp } = told
-    const data = { ...notice.data, ...told.data }
+    const data: Notice = { ...notice.data, ...told.data }
+    if (!told.data?.message_id || !notice.data.message_id) data.unpushed = Math.max(0, unpushed(told) - 1)
     return putInPlace([told], told.title, { icon, badge: icon, body, data, tag, dir, lang, timestamp, silent: true })
   }
   await putInPlace(old, said(title), {
@@ -98,6 +103,7 @@ async function notify(
     dir: english ? 'ltr' : 'rtl',
     lang: english ? 'en' : 'fa',
     ...notice,
+    ...(notice.data.message_id && { data: { ...notice.data, unpushed: unpushed(there[0]) + 1 } }),
     body: said(notice.body),
   })
 }
