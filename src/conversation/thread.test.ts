@@ -129,6 +129,17 @@ test('a catch-up redraws what changed and leaves the other rows alone', () => {
   expect($$('.msg').map((row, at) => row === rows[at])).toEqual([true, true, true, false])
 })
 
+test('a post whose views rise keeps its row; whoever takes another name has it in quotes, too', () => {
+  const all = [said({ id: 1, views: 1, sender_name: 'رضا' }), said({ id: 2, reply_to: 1, reply_sender: 'رضا' })]
+  S.activeChat!.type = 'channel'
+  bringTo(all)
+  const rows = $$('.msg')
+  bringTo([{ ...all[0]!, views: 7 }, all[1]!])
+  expect([$$('.msg'), $('.views-count')!.textContent]).toEqual([rows, '۷'])
+  bringTo([{ ...all[0]!, sender_name: 'رضا ۲' }, all[1]!])
+  expect($('.quote b')!.textContent).toBe('رضا ۲')
+})
+
 test('a bubble whose message has come keeps its row; one that others overtook gives way', () => {
   bringTo(numbered(2))
   for (const id of [-5, -6]) appendMsg(said({ id, cid: `c${id}`, pending: true, created_at: 1_760_000_003 }))
