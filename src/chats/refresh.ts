@@ -73,6 +73,7 @@ async function loadWhileAsked(): Promise<void> {
 
 /** The server has just named a new chat: it can be opened, though on a dying line the whole list may take long. */
 export function beginChat(chat: Chat): void {
+  void greetNewcomers([chat])
   listChat(chat)
   // Some servers name little more than its id.
   if (!('last_message' in chat)) void refreshChats()

@@ -2,6 +2,7 @@
 import { noteCall } from './killed'
 import { ensureDmWith } from './private-chat'
 import { stopStream } from './stop-stream'
+import { forgetRings } from './unheard'
 import { app } from '../../core/app'
 import { S } from '../../core/state'
 import { Sound } from '../../core/sound/sound'
@@ -85,6 +86,7 @@ function explain(reason: unknown, video: boolean): void {
 
 /** While the link is down the dial waits in its queue, and is answered on the new connection. */
 function dial(to: number): void {
+  forgetRings(to)
   const { gen } = Call
   Call.inviteSid = S.socket?.id ?? null
   Call.ringTimer = setTimeout(() => {
