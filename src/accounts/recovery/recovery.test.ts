@@ -149,24 +149,6 @@ test('a field says once what is wrong with it, and nothing once it is right', as
 })
 
 test.each([
-  ['the new password is in force', { user }, 1, ''],
-  ['the code was mistyped', 403, 0, 'refused 403'],
-])('a code by SMS is called wrong, and %s', async (_, login, entered, says) => {
-  S.otpEnabled = true
-  fakeServer({ '/password/reset': 403, '/login': login })
-  renderAuth('forgot', { tab: 'sms' })
-  for (const [field, value] of Object.entries({ user: 'sara', phone: '0912', code: '12345', new: 'a new password' }))
-    $<HTMLInputElement>(`#rs_${field}`)!.value = value
-  $('.recovery [data-send]')!.click()
-  await vi.waitFor(() => {
-    expect(vi.mocked(enterAccount).mock.calls.length).toBe(entered)
-    expect($('.recovery .form-error')!.textContent).toBe(says)
-  })
-  $('.recovery')!.remove()
-  S.otpEnabled = false
-})
-
-test.each([
   [{ status: 'open' }, 'open', true],
   [{ status: 'done' }, 'open', true],
   [{ status: 'unknown' }, 'unknown', true],

@@ -1,15 +1,13 @@
 // With a code by SMS. It restores the login; the messages stay under the earlier password.
 import { $ } from '../../core/dom'
 import { html } from '../../core/markup'
-import { api, ApiError } from '../../core/net/api'
-import { unlessDone } from '../../core/net/unless-done'
+import { api } from '../../core/net/api'
 import { wordsOf } from '../../core/failures'
 import { busyButton } from '../../core/ui/busy'
 import { icon } from '../../core/ui/icons'
 import { toast } from '../../core/ui/toast'
 import { cleanUsername, serverHas } from '../sign-in/login-proof'
 import { passwordField } from '../sign-in/password-field'
-import { enterAccount, type Entry } from '../sign-in/session'
 import { openAuthScreen } from '../sign-in/sign-in'
 import { usernameField } from './code-way'
 import type { Way } from './recovery-screen'
@@ -63,15 +61,8 @@ export const smsWay: Way = {
       })
     )
       return
-    const reset = api<Partial<Entry>>('/password/reset', { method: 'POST', body: { username, phone, code, password } })
-    // The code is spent with the first request, and the browser may have sent a second one: then the new password opens already.
-    const entry = await unlessDone(reset, () =>
-      api<Entry>('/login', { method: 'POST', body: { username, password } }).catch(
-        (failure: unknown): Partial<Entry> | false => failure instanceof ApiError && !!failure.need2fa && {},
-      ),
-    )
+    await api('/password/reset', { method: 'POST', body: { username, phone, code, password } })
     serverHas(username, password)
-    if (entry.user) return enterAccount(entry as Entry, username, password)
     openAuthScreen('login', 'رمز تغییر کرد — حالا وارد شو ✅')
   },
 }
