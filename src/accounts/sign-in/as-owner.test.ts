@@ -21,7 +21,8 @@ test('a wrong password is told where it is typed; what else is wrong, in the for
     $('.secret-form .main')!.click()
   }
   give()
-  await vi.waitUntil(() => $('.form-error')!.textContent === 'رمز درست نیست')
+  // The proof takes its time on a busy machine.
+  await vi.waitUntil(() => $('.form-error')!.textContent === 'رمز درست نیست', { timeout: 10_000 })
   await vi.waitUntil(() => !$('.secret-form .is-busy'))
   give()
   await failed
