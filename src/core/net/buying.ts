@@ -1,4 +1,5 @@
 // Buying once, however often it is tried: the record is written before money is asked for, and tells each try what came of the others.
+import { app } from '../app'
 import { Explained } from '../failures'
 import { S } from '../state'
 import { askBalance } from '../ui/balance'
@@ -18,6 +19,7 @@ import {
   purchaseOf,
   saidNo,
   shownHere,
+  underWay,
   wasRead,
   type Purchase,
   type Purchases,
@@ -96,6 +98,11 @@ async function ask<T>(path: string, body: object): Promise<T> {
     }
 }
 
+/** Whoever closes the sheet meanwhile reads there how far it is. */
+function tellHome(): void {
+  if (S.tab === 'home') void app.freshenServices()
+}
+
 /**
  * Buys once, however often it is tried, and in however many tabs. `shown` is the record that the tapped button stood for: it may have been settled since.
  * `check` runs before money is asked for, and stops the purchase by failing.
@@ -155,8 +162,14 @@ export async function buy(
   }, place)
   const { key } = mine
   const balanceIs = askBalance()
+  underWay.add(key)
+  tellHome()
   try {
-    const answer = await ask<{ duplicate?: boolean; total?: number }>(path, { ...body, expect: price, order_key: key })
+    const answer = await ask<{ duplicate?: boolean; total?: number }>(path, {
+      ...body,
+      expect: price,
+      order_key: key,
+    }).finally(() => underWay.delete(key))
     const paid = parts ? (answer.total ?? price) : price
     await change(purchases => landed(purchases, seed, key, paid), place)
     show(mine, place)
@@ -180,6 +193,7 @@ export async function buy(
         if (purchases[seed]?.key === key && purchases[seed].paid === undefined)
           Object.assign(purchases[seed], { money: 'kept', open: false })
       }, place)
+    tellHome()
     throw failure
   }
 }

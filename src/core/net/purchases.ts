@@ -90,9 +90,11 @@ export const isUnanswered = ({ paid, money }: Purchase): boolean => paid === und
 /** The next tap on it takes no money: at most what this purchase hasn't taken yet. */
 export const mayBePaid = (purchase: Purchase | undefined): boolean =>
   !!purchase && (isUnanswered(purchase) || (purchase.paid !== undefined && isOpen(purchase)))
-/** Paid for, and perhaps still being made behind a slow VPN panel. */
+/** The keys of purchases for which this page is just asking. */
+export const underWay = new Set<string>()
+/** Paid for, or about to be, and perhaps still being made behind a slow VPN panel. */
 export const isOnItsWay = (purchase: Purchase): boolean =>
-  isUnanswered(purchase) && purchase.money === 'taken' && since(purchase) < SURE_MS
+  isUnanswered(purchase) && (purchase.money === 'taken' || underWay.has(purchase.key)) && since(purchase) < SURE_MS
 
 /** The last try to buy something; of what was bought it stays for a day, so that nobody buys it again unawares. */
 export function purchaseOf(seed: string): Purchase | undefined {

@@ -105,7 +105,7 @@ const ROWS: Record<Situation['name'], (at: Situation, now: Tunnel | undefined) =
   }),
   onItsWay: ({ service }) => ({
     status: 'چند لحظه…',
-    second: `${onItsWay(service)!.name} پرداخت شده است.`,
+    second: `${onItsWay(service)!.name} ${onItsWay(service)!.money ? 'پرداخت شده' : 'در حال انجام'} است.`,
     tap: 'retry',
     does: 'دوباره',
     card: stepCard('در راه است', 'همین که آماده شد، از همین‌جا وصل می‌شوی.'),

@@ -14,7 +14,7 @@ import { inCoins, isOpen, readWallet, type TopupRequest } from './wallet-records
 
 /** Coins are found by themselves; a transfer to a card is looked at by staff, and what they approve is told at once. */
 const COINS_MS = 8000
-const STAFF_MS = 60_000
+const STAFF_MS = 20_000
 
 type Decision = 'approved' | 'rejected' | 'closed'
 
@@ -27,7 +27,6 @@ export function whenDecided(
 ): void {
   clearTimeout(S._cpPoll)
   let over = false
-  let wasOpen = false
   const look = async (): Promise<void> => {
     clearTimeout(S._cpPoll)
     const balanceIs = askBalance()
@@ -35,9 +34,7 @@ export function whenDecided(
       place.isConnected && !over && (await readWallet().catch(() => undefined /* the next look may succeed */))
     if (!place.isConnected || over) return
     const found = answer && answer.topups?.find(({ id }) => id === request.id)
-    if (found && isOpen(found)) wasOpen = true
-    // A request that is missing from the list was closed only if an earlier list had it.
-    if (!answer || !answer.topups || (found ? isOpen(found) : !wasOpen)) {
+    if (!answer || !answer.topups || (found && isOpen(found))) {
       await meanwhile?.()
       return wait()
     }

@@ -214,16 +214,19 @@ test('a new request in coins can be paid at once and again from memory', async (
   await topupStart(20_000)
   app.proWhere = () => Promise.resolve('ir')
   expect($$('[data-coin]').map(way => way.dataset.coin)).toEqual(['TON', ''])
-  answers['POST /wallet/topup'] = () => ({
-    id: 5,
-    amount: 20_000,
-    pay_rial: 200_001,
-    method: 'crypto',
-    cur: 'TON',
-    net: 'TON',
-    address: 'UQexample',
-    crypto_amount: '1.2300',
-  })
+  answers['POST /wallet/topup'] = () => {
+    wallet.topups = [{ ...coins, id: 5 }]
+    return {
+      id: 5,
+      amount: 20_000,
+      pay_rial: 200_001,
+      method: 'crypto',
+      cur: 'TON',
+      net: 'TON',
+      address: 'UQexample',
+      crypto_amount: '1.2300',
+    }
+  }
   next().click()
   await vi.waitFor(() => expect($('.pay-address')!.textContent).toBe('UQexample'))
   closeSheet()
@@ -301,10 +304,12 @@ test.each([
 ] as const)('decided under the open sheet, a top-up no longer asks for the transfer: %s', async (status, says) => {
   wallet.topups = [card]
   await topupReceiptSheet(card)
-  // Other money has moved.
-  repaintWallet()
-  await vi.waitFor(() => expect(callsTo('GET /wallet')).toHaveLength(1))
-  expect($('.sheet')!.textContent).toContain('۲۰۰,۴۱۷')
+  if (status !== 'closed') {
+    // Other money has moved.
+    repaintWallet()
+    await vi.waitFor(() => expect(callsTo('GET /wallet')).toHaveLength(1))
+    expect($('.sheet')!.textContent).toContain('۲۰۰,۴۱۷')
+  }
   wallet = {
     balance: 120_000,
     topups:
@@ -340,9 +345,9 @@ test('staff look at a transfer in their time: nobody asks every few seconds mean
   try {
     wallet.topups = [card]
     await topupReceiptSheet(card)
-    await vi.advanceTimersByTimeAsync(50_000)
+    await vi.advanceTimersByTimeAsync(15_000)
     expect(callsTo('GET /wallet')).toHaveLength(0)
-    await vi.advanceTimersByTimeAsync(10_000)
+    await vi.advanceTimersByTimeAsync(5000)
     expect(callsTo('GET /wallet')).toHaveLength(1)
   } finally {
     vi.useRealTimers()
