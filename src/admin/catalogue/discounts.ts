@@ -4,6 +4,8 @@ import { $, $$ } from '../../core/dom'
 import { faNum, fmtDate, fmtToman } from '../../core/format'
 import { attributes, html } from '../../core/markup'
 import { api } from '../../core/net/api'
+import { unlessDone } from '../../core/net/unless-done'
+import { same } from '../../core/pure/card-editing'
 import { I } from '../../core/ui/icons'
 import {
   admErr,
@@ -192,7 +194,14 @@ const DAYS = [
   ['own', 'دلخواه…'],
 ] as const
 
-function values(): object {
+interface NewCode extends Pick<Code, 'code' | 'value'> {
+  kind: string | undefined
+  max_uses: number
+  expires_days: number
+  per_user_once: boolean
+}
+
+function values(): NewCode {
   const code = $<HTMLInputElement>('#dcCode')!.value.trim().toUpperCase()
   const kind = $('#dcKind')!.dataset.v
   const until = $('#dcDays')!.dataset.v
@@ -205,6 +214,20 @@ function values(): object {
   const max_uses = Math.floor(admNumVal('dcUses') ?? 0)
   if (!max_uses && !admSwOn('dcUses_unl')) throw admErr('بنویس چند بار قابل استفاده است، یا «نامحدود» را روشن کن')
   return { code, kind, value, max_uses, expires_days, per_user_once: admSwOn('dcOnce') }
+}
+
+/** The server refuses a code that it has, which may be the one that was just asked for. */
+async function makeCode(): Promise<object> {
+  const wanted = values()
+  const { expires_days: days } = wanted
+  const isIt = ({ code, kind, value, max_uses, expires_at, per_user_once, used_count }: Code): boolean =>
+    same(
+      [code, kind, value, max_uses ?? 0, !!per_user_once, used_count ?? 0],
+      [wanted.code, wanted.kind, wanted.value, wanted.max_uses, wanted.per_user_once, 0],
+    ) && (expires_at ? days > 0 && expires_at > serverNow() + (days - 0.5) * 86_400 : !days)
+  return unlessDone(api<object>('/admin/discounts', { method: 'POST', body: wanted }), async () =>
+    (await api<{ codes?: Code[] }>('/admin/discounts')).codes?.find(isIt),
+  )
 }
 
 export function admDiscountForm(): void {
@@ -250,10 +273,7 @@ export function admDiscountForm(): void {
       $('#dcDays', panel)!.addEventListener('adm-change', () => {
         $('[data-own]', panel)!.hidden = $('#dcDays')!.dataset.v !== 'own'
       })
-      button.onclick = () =>
-        void admSave(button, () => api('/admin/discounts', { method: 'POST', body: values() }), {
-          ok: 'کد ساخته شد ✅',
-        })
+      button.onclick = () => void admSave(button, makeCode, { ok: 'کد ساخته شد ✅' })
     },
   })
 }

@@ -4,6 +4,7 @@ import { $, $$ } from '../../core/dom'
 import { faNum, fmtToman } from '../../core/format'
 import { html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
+import { unlessDone } from '../../core/net/unless-done'
 import { toneOf } from '../../core/pure/shop-rules'
 import { I } from '../../core/ui/icons'
 import { admFacts, admFlip, admLoad, admMoveBtns, admOpen, admSec, admSwitch, orderSender } from '../kit'
@@ -119,7 +120,14 @@ export function adminPlansSheet(): Promise<unknown> {
             const knob = event.target as HTMLButtonElement
             const plan = planOf(knob)!
             void admFlip(knob, !!(event as CustomEvent<{ on?: boolean }>).detail.on, {
-              save: on => api(`/admin/plans/${plan.id}`, { method: 'PATCH', body: { active: on } }),
+              save: on =>
+                unlessDone(
+                  api<object>(`/admin/plans/${plan.id}`, { method: 'PATCH', body: { active: on } }),
+                  async () =>
+                    (await api<PlansAnswer>('/admin/plans')).plans.find(
+                      ({ id, active }) => id === plan.id && !!active === on,
+                    ),
+                ),
               draw: on => {
                 plan.active = Number(on)
                 knob.closest('.adm-sort')!.classList.toggle('is-off', !on)

@@ -19,6 +19,7 @@ let readAt = -Infinity
 
 /** Nobody is typing in it, tapping, choosing words, or answering a question about what it shows. */
 const isIdle = (overlay: KitOverlay): boolean =>
+  !overlay._opening &&
   !$('.ui-confirm, #lightbox, #ctxOverlay') &&
   !$('.is-busy, .adm-gone, :active', overlay) &&
   !(isField(document.activeElement) && performance.now() - typedAt < TYPING_MS) &&
