@@ -7,7 +7,7 @@ import { S } from '../state'
 import { askBalance } from '../ui/balance'
 import { uiConfirm } from '../ui/questions'
 import { screenBusy } from '../ui/screen-busy'
-import { ApiError, api } from './api'
+import { api } from './api'
 import { offChange } from './offline'
 
 export interface Purchase {
@@ -206,14 +206,4 @@ export async function settlePurchases(always = false): Promise<void> {
     await lookIntoWallet().catch(() => {
       /* looks again later */
     })
-}
-
-/** These are the server's own words. Lost answers have none, nor do a filter's pages. */
-export const hasAnswered = (failure: unknown): failure is ApiError =>
-  failure instanceof ApiError && typeof failure.data?.error === 'string'
-
-/** It has looked at it and refused; at the door it refuses without a look. */
-export function saidNo(failure: unknown): boolean {
-  const { status = 0 } = hasAnswered(failure) ? failure : {}
-  return status >= 400 && status < 500 && ![401, 408, 426, 429].includes(status)
 }

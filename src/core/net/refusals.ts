@@ -1,0 +1,11 @@
+import { ApiError } from './api'
+
+/** These are the server's own words. Lost answers have none, nor do a filter's pages. */
+export const hasAnswered = (failure: unknown): failure is ApiError =>
+  failure instanceof ApiError && typeof failure.data?.error === 'string'
+
+/** It has looked at it and refused; at the door it refuses without a look. */
+export function saidNo(failure: unknown): boolean {
+  const { status = 0 } = hasAnswered(failure) ? failure : {}
+  return status >= 400 && status < 500 && ![401, 408, 426, 429].includes(status)
+}
