@@ -1,5 +1,5 @@
 // How a secret chat ends here, and what was missed of all of them.
-import { forgetSecretChat, loadSecretChats } from './list'
+import { forgetSecretChat, loadSecretChats, secretChatsFromDevice } from './list'
 import { rejected } from './rejected'
 import { app } from '../../core/app'
 import { S } from '../../core/state'
@@ -16,9 +16,11 @@ export async function rejectSecretChat(chatId: number): Promise<void> {
 
 /** The link is back: what it would have told of secret chats was missed. */
 export async function catchUpSecretChats(): Promise<void> {
-  const open = S.activeChat?.id ?? 0
-  const before = S.secret!.get(open)?.state
+  await secretChatsFromDevice()
+  const before = new Map([...S.secret!].map(([id, { state }]) => [id, state]))
   await loadSecretChats(2)
-  if (before && S.activeChat?.id === open && S.secret!.has(open) && S.secret!.get(open)!.state !== before)
-    await app.openChat(open)
+  // It may have been opened while the list was on its way.
+  const open = S.activeChat?.id ?? 0
+  const state = S.secret!.get(open)?.state
+  if (state && before.has(open) && state !== before.get(open)) await app.openChat(open)
 }

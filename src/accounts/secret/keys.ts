@@ -23,6 +23,8 @@ export function invitationTo(userId: number): string {
 export interface StoredPair {
   jwk?: JsonWebKey
   at: number
+  /** Accounts that share a device don't know each other's chats. Earlier versions didn't note whose it is. */
+  uid?: number
   /** The other side's first half, and whose it is. */
   peer?: string
   person?: Person
@@ -120,7 +122,7 @@ async function makeKeys(place: KeyPlace, person?: Person): Promise<string> {
     const read = pairs.get(keyOf(place)) as IDBRequest<StoredPair | undefined>
     read.onsuccess = () => {
       if (!read.result?.jwk)
-        pairs.put({ jwk, at: Date.now(), person, notes: new Map() } satisfies StoredPair, keyOf(place))
+        pairs.put({ jwk, at: Date.now(), uid: S.me?.id, person, notes: new Map() } satisfies StoredPair, keyOf(place))
     }
     return read
   })

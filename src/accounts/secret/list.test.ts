@@ -4,7 +4,6 @@ import { loadPage, type Tab } from '../chat.fixture'
 import { fakeServer } from '../keys/server.fixture'
 import vectors from '../keys/vectors.json'
 import type { Chat } from '../../chats/types'
-import { offPut } from '../../core/net/offline'
 import type { SecretChat } from '../types'
 
 const chat = { id: 31, type: 'private', secret: 1 } as Chat
@@ -91,8 +90,8 @@ test.each([
   ['isn’t known to the account for which the server answers', 404, 8, 7, true],
   ['is another account’s on this device', 404, 7, 8, true],
 ])('the key of a chat that %s', async (_, answer, answering, owner, stays) => {
-  const { keys } = await start(owner === 7 ? [told] : [])
-  await offPut('msgs', 31, { uid: owner, list: [] })
+  const { keys } = await start([told])
+  await keys.changePair(31, pair => ({ ...pair!, uid: owner }))
   const asked = fakeServer({ '/secret': { chats: [] }, '/chats/31': answer, '/config': { me: { id: answering } } })
   const { app } = await loadPage()
   await app.loadSecretChats(1)
