@@ -220,11 +220,11 @@ function values(): NewCode {
 async function makeCode(): Promise<object> {
   const wanted = values()
   const { expires_days: days } = wanted
-  const isIt = ({ code, kind, value, max_uses, expires_at, per_user_once, used_count }: Code): boolean =>
+  const isIt = ({ code, kind, value, max_uses, expires_at, per_user_once, used_count, active }: Code): boolean =>
     same(
-      [code, kind, value, max_uses ?? 0, !!per_user_once, used_count ?? 0],
-      [wanted.code, wanted.kind, wanted.value, wanted.max_uses, wanted.per_user_once, 0],
-    ) && (expires_at ? days > 0 && expires_at > serverNow() + (days - 0.5) * 86_400 : !days)
+      [code, kind, value, max_uses ?? 0, !!per_user_once, used_count ?? 0, !!active],
+      [wanted.code, wanted.kind, wanted.value, wanted.max_uses, wanted.per_user_once, 0, true],
+    ) && (expires_at ? days > 0 && Math.abs(expires_at - serverNow() - days * 86_400) < 43_200 : !days)
   return unlessDone(api<object>('/admin/discounts', { method: 'POST', body: wanted }), async () =>
     (await api<{ codes?: Code[] }>('/admin/discounts')).codes?.find(isIt),
   )

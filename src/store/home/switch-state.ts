@@ -1,7 +1,7 @@
 // What the home's switch knows, and the situation that follows from it.
 import { app, type App } from '../../core/app'
 import { deviceMemory } from '../../core/device'
-import { isOnItsWay, known, mayBePaid, placeOfAccount, type Purchase } from '../../core/net/purchases'
+import { isOnItsWay, known, mayBePaid, placeOfAccount, underWay, type Purchase } from '../../core/net/purchases'
 import { S } from '../../core/state'
 import { renewalSeed, renewsKey, type Service, type ServiceLive } from '../records'
 import { choiceOf, choose, isNational, reach, type Choice } from './connects-with'
@@ -113,10 +113,10 @@ export function takeServices(services: readonly Service[]): void {
   else pick(id)
 }
 
-/** The line died over its renewal, which may have been paid. */
+/** The line died over its renewal, which may have been paid; not while this page still asks for it. */
 const mayBeRenewed = ({ id }: Service): boolean =>
   Object.entries(known.get(placeOfAccount()) ?? {}).some(
-    ([seed, purchase]) => seed.startsWith(renewalSeed(id)) && mayBePaid(purchase),
+    ([seed, purchase]) => seed.startsWith(renewalSeed(id)) && mayBePaid(purchase) && !underWay.has(purchase.key),
   )
 
 /** What still ran when the server last listed it, or may run again since, may be tried while that can't be asked. */

@@ -206,6 +206,8 @@ async function refresh(): Promise<void> {
   }
   try {
     if (!known.has(placeOfAccount())) await readPurchases()
+    // What is being bought is known here: nobody waits for a slow list to read it.
+    repaint()
     const answer = swr<ServiceList>('/services', ({ services }, { stale, at }) => {
       answered ||= !stale
       // Another page may have read a newer list.

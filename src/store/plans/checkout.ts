@@ -209,9 +209,11 @@ export function buyPreview(order: CheckoutOrder): void {
         onShort: () => {
           if (applied) deviceMemory.set(codeKey(), applied.code)
         },
-        paid: ({ again }) => {
+        paid: async ({ again }) => {
           deviceMemory.del(codeKey())
           if (panel.isConnected) closeSheet()
+          // The home may have read it again while the service was being made.
+          await forgetEmptyList()
           return again
             ? landedBefore()
             : afterPurchase({
