@@ -84,25 +84,25 @@ test.each([
 test.each([
   ['in the shell', ORIGIN],
   ['in a browser', undefined],
-])('what a shutdown has swallowed holds no connection for long, %s', async (_, apiOrigin) => {
+])('what a shutdown has swallowed leaves its connection to others and is asked for again, %s', async (_, apiOrigin) => {
   await writeKeyStore({ apiOrigin })
+  let asked = 0
   let held = 0
-  vi.stubGlobal(
-    'fetch',
-    (_: unknown, { signal }: RequestInit) =>
-      new Promise((_resolve, reject) => {
-        held++
-        signal!.addEventListener('abort', () => {
-          held--
-          reject(new DOMException('', 'AbortError'))
-        })
-      }),
-  )
-  vi.useFakeTimers({ toFake: ['setTimeout'] })
-  const answer = ask('http://localhost/uploads/a.jpg', '', 'image').catch(() => 'none')
+  vi.stubGlobal('fetch', (_: unknown, { signal }: RequestInit) => {
+    if (asked++) return Promise.resolve(new Response('photo'))
+    held++
+    return new Promise((_resolve, reject) => {
+      signal!.addEventListener('abort', () => {
+        held--
+        reject(new DOMException('', 'AbortError'))
+      })
+    })
+  })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const answer = ask('http://localhost/uploads/late.jpg', '', 'image')
   await vi.waitUntil(() => held)
   vi.advanceTimersByTime(20_000)
-  expect([await answer, held]).toEqual([apiOrigin ? '504 ' : 'none', 0])
+  expect([await answer, held]).toEqual(['200 photo', 0])
   vi.useRealTimers()
   await writeKeyStore({ apiOrigin: undefined })
 })

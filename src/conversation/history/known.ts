@@ -47,8 +47,12 @@ export function learn(thread: Thread, fact: Fact): Thread {
 }
 
 /** Whoever has taken another name has it on their older messages, too. */
-export function renamed(newest: readonly Pick<Message, 'sender_id' | 'sender_name'>[]): (message: Message) => Message {
-  const names = new Map(newest.map(({ sender_id, sender_name }) => [sender_id, sender_name]))
+export function renamed(
+  newest: readonly (Pick<Message, 'sender_id' | 'sender_name'> & Partial<Pick<Message, 'type'>>)[],
+): (message: Message) => Message {
+  // A channel's own lines name whoever did it, and its posts the channel.
+  const said = newest.filter(({ type }) => type !== 'service')
+  const names = new Map(said.map(({ sender_id, sender_name }) => [sender_id, sender_name]))
   return message => {
     const sender_name = names.get(message.sender_id)
     return !sender_name || sender_name === message.sender_name ? message : { ...message, sender_name }

@@ -55,6 +55,7 @@ function albumable({
   story_id,
   pending,
   failed,
+  warning,
   text,
   file_path,
 }: Message): boolean {
@@ -64,7 +65,7 @@ function albumable({
     !reply_to &&
     !forward_from &&
     !story_id &&
-    !(pending && failed) &&
+    !(pending && (failed || warning)) &&
     !text?.trim() &&
     !/^\/(gifs|stickers)\//.test(file_path ?? '')
   )
