@@ -5,6 +5,7 @@ import { settlePurchases } from '../core/net/purchases'
 import { checkRewardCelebration, giftBurst, rewardPopup } from './celebration'
 import { freshenBalance, watchBalance } from './fresh-balance'
 import { renderShopHome } from './home/home'
+import { HOME } from './home/switch'
 import { shop } from './late-shop'
 import { storeIcon } from './plans/shelf-icon'
 import { offerPendingRenew } from './services/pending-renewal'
@@ -25,6 +26,7 @@ const store = {
   referralSheet: shop.task('referralSheet'),
   clientAppsSheet: shop.task('clientAppsSheet'),
   resellerRequestSheet: shop.task('resellerRequestSheet'),
+  repaintHome: () => HOME.repaint(),
   freshenServices: async (cameIn?: number): Promise<void> => (await shop.load()).freshenServices(cameIn),
 }
 type Offered = typeof store

@@ -85,6 +85,7 @@ async function restarted(userId = 7): Promise<Purchases> {
       /* the page under the notice */
     },
     freshenServices,
+    repaintHome: vi.fn(),
     voiceRec: {},
     videoRec: {},
   })

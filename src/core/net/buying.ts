@@ -97,11 +97,6 @@ async function ask<T>(path: string, body: object): Promise<T> {
     }
 }
 
-/** Whoever closes the sheet meanwhile reads there how far it is. */
-function tellHome(): void {
-  if (S.tab === 'home') void app.freshenServices()
-}
-
 /**
  * Buys once, however often it is tried, and in however many tabs. `shown` is the record that the tapped button stood for: it may have been settled since.
  * `check` runs before money is asked for, and stops the purchase by failing.
@@ -162,7 +157,8 @@ export async function buy(
   const { key } = mine
   const balanceIs = askBalance()
   underWay.add(key)
-  tellHome()
+  // Whoever closes the sheet meanwhile reads there how far it is.
+  app.repaintHome()
   try {
     const answer = await ask<{ duplicate?: boolean; total?: number }>(path, {
       ...body,
@@ -192,7 +188,7 @@ export async function buy(
         if (purchases[seed]?.key === key && purchases[seed].paid === undefined)
           Object.assign(purchases[seed], { money: 'kept', open: false })
       }, place)
-    tellHome()
+    app.repaintHome()
     throw failure
   }
 }

@@ -206,8 +206,6 @@ async function refresh(): Promise<void> {
   }
   try {
     if (!known.has(placeOfAccount())) await readPurchases()
-    // What is being bought is known here: nobody waits for a slow list to read it.
-    repaint()
     const answer = swr<ServiceList>('/services', ({ services }, { stale, at }) => {
       answered ||= !stale
       // Another page may have read a newer list.
@@ -385,6 +383,7 @@ async function copyConfig(id: number): Promise<void> {
 export const HOME = {
   mount,
   refresh,
+  repaint,
   openSheet,
   get state(): SwitchState {
     return situation().state

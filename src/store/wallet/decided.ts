@@ -14,7 +14,7 @@ import { inCoins, isOpen, readWallet, type TopupRequest } from './wallet-records
 
 /** Coins are found by themselves; a transfer to a card is looked at by staff, and what they approve is told at once. */
 const COINS_MS = 8000
-const STAFF_MS = 20_000
+const STAFF_MS = 30_000
 
 type Decision = 'approved' | 'rejected' | 'closed'
 

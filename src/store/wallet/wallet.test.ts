@@ -345,7 +345,7 @@ test('staff look at a transfer in their time: nobody asks every few seconds mean
   try {
     wallet.topups = [card]
     await topupReceiptSheet(card)
-    await vi.advanceTimersByTimeAsync(15_000)
+    await vi.advanceTimersByTimeAsync(25_000)
     expect(callsTo('GET /wallet')).toHaveLength(0)
     await vi.advanceTimersByTimeAsync(5000)
     expect(callsTo('GET /wallet')).toHaveLength(1)
