@@ -5,6 +5,7 @@ import { randomBytes } from '../../core/pure/bytes'
 import { offKeys } from '../../core/net/offline'
 import { S, signedIn } from '../../core/state'
 import { toast } from '../../core/ui/toast'
+import { comeBack } from '../drafts'
 import { keepLostNotes, findNotes } from '../recording/kept-notes'
 import { showNoteHere } from '../recording/show-note'
 import { resumeFile } from './file-send'
@@ -100,6 +101,7 @@ async function goOn(tempId: number, unlock: () => void): Promise<void> {
   if (name !== null && !file && (!job?.sent || job.refused) && (await offKeys('files'))) {
     // The app was closed before the device had all of it. A database that doesn't open tells nothing.
     toast(`«${name}» هنوز کامل روی گوشی نبود که برنامه بسته شد — دوباره بفرستش`)
+    if (job?.caption) comeBack(job.chatId, job.caption.text)
     await upJobDel(job ?? { tempId })
     return unlock()
   }
