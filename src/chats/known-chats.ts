@@ -97,13 +97,14 @@ export function dropChat(id: number): void {
 export function takeNews(told?: Partial<Chat>): void {
   const open = S.activeChat
   if (!open || !told) return
-  const { title, avatar, peer_username, members_can_post, my_role } = { ...open, ...told }
-  const looks = open.title !== title || open.avatar !== avatar || open.peer_username !== peer_username
+  const { title, avatar, peer_username, muted, members_can_post, my_role } = { ...open, ...told }
+  const looks =
+    open.title !== title || open.avatar !== avatar || open.peer_username !== peer_username || !open.muted !== !muted
   const rights =
     my_role !== open.my_role
       ? open.type === 'channel' || !members_can_post
       : my_role === 'member' && !open.members_can_post !== !members_can_post
-  Object.assign(open, { title, avatar, peer_username, members_can_post, my_role })
+  Object.assign(open, { title, avatar, peer_username, muted, members_can_post, my_role })
   // The field under the thread goes or comes.
   if (rights) app.drawBelow()
   if (looks) app.drawChatHead()

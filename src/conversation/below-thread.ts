@@ -1,5 +1,6 @@
 // What stands under the thread: the composer, or the reason why there is none.
-import { blockFlow, muteLabel, rejectInviteFlow, setChatMute } from './chat-flows'
+import { blockFlow, rejectInviteFlow, setChatMute } from './chat-flows'
+import { muteLabel } from './mute-label'
 import { composerMarkup } from './composer-row'
 import { isChatAdmin } from './message-rules'
 import { renderPinBar } from './pins'

@@ -125,7 +125,7 @@ export function messageRow(message: Message, neighbours: Neighbours = {}, tile?:
   const inGroup = hasInitials(message)
   const startsRun = place === 'single' || place === 'first'
   const refused = !!pending && !!failed
-  const told = [refused && failText(message), pending && message.warning].filter(Boolean).join(' — ')
+  const told = !!pending && [refused && failText(message), message.warning].filter(Boolean).join(' — ')
   const oneTime = !!message.view_ttl && !pending
 
   const body = oneTime ? oneTimeBody(message) : (BODIES[type]?.(message) ?? null)
