@@ -1,11 +1,12 @@
-import type { Page } from '@playwright/test'
+import type { BrowserContext, Page } from '@playwright/test'
 import { expect, test } from './helpers/journey'
 import { chatOf, PASSWORD as OWN_PASSWORD, reader } from './helpers/people'
 
 declare const vesk: {
-  app: { closeChat(): void }
+  app: { closeChat(): void; openChat(id: number): Promise<void> }
   S: { me: { id: number; username: string }; e2eeReady?: boolean; socket: { disconnect(): void } }
   enterShopArea(): void
+  enterChatArea(): void
 }
 
 const PASSWORD = 'vesk-demo'
@@ -95,6 +96,85 @@ test('whoever changes the account hears of words that still wait; they go out on
   await signIn(page, own, OWN_PASSWORD)
   await ben.page.locator(`[data-chat="${chat}"]`).click()
   await expect(ben.page.locator('.msg')).toContainText('من خوبم')
+})
+
+test('a photo that is on its way while somebody else signs in goes out once its sender is back, and as theirs', async ({
+  browser,
+  server,
+}) => {
+  const ann = await reader(browser, server)
+  const { page } = ann
+  const own = await page.evaluate(() => vesk.S.me.username)
+  const change = async (): Promise<void> => {
+    await page.evaluate(() => vesk.enterShopArea())
+    await openAccounts(page)
+    await page.getByRole('button', { name: 'افزودن حساب دیگر' }).click()
+  }
+  // Both have their keys here.
+  for (const [username, password] of [
+    ['reza', PASSWORD],
+    [own, OWN_PASSWORD],
+  ] as const) {
+    await change()
+    const loaded = page.waitForEvent('load')
+    await signIn(page, username, password)
+    await loaded
+    await signedInAs(page, username)
+  }
+  await page.evaluate(() => vesk.enterChatArea())
+  const reza = await browser.newContext({ baseURL: server.address })
+  const login = await reza.request.post('/api/login', { data: { username: 'reza', password: PASSWORD } })
+  const { user } = (await login.json()) as { user: { id: number } }
+  const answer = await page.request.post('/api/chats/private', { data: { user_id: user.id } })
+  const { chat } = (await answer.json()) as { chat: { id: number } }
+  /** Who has sent the photos that there are, and whether this reader has a key to them. */
+  const sentTo = async ({ request }: BrowserContext): Promise<unknown[]> => {
+    const thread = await request.get(`/api/chats/${chat.id}/messages`)
+    const { messages } = (await thread.json()) as {
+      messages: { type: string; sender_id: number; enc_key?: string }[]
+    }
+    return messages.flatMap(({ type, sender_id, enc_key }) => (type === 'image' ? [[sender_id, !!enc_key]] : []))
+  }
+
+  let arrive!: () => void
+  const signedIn = new Promise<void>(resolve => (arrive = resolve))
+  const isUp = new Promise<void>(resolve => {
+    void page.route('**/api/upload?*', async route => {
+      const response = await route.fetch()
+      resolve()
+      await signedIn
+      await route.fulfill({ response })
+    })
+  })
+  await page.locator(`[data-chat="${chat.id}"]`).click()
+  await page.locator('#msgInput').fill('این را ببین')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'پیوست' }).click()
+  const picker = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'گالری' }).click()
+  await (await picker).setFiles('public/icons/icon-192.png')
+  await page.getByRole('dialog').getByRole('button', { name: 'ارسال', exact: true }).click()
+  await isUp
+
+  await page.evaluate(() => vesk.app.closeChat())
+  await change()
+  await page.getByRole('button', { name: 'تأیید' }).click()
+  // So long the old page stays under the new login.
+  await page.request.post('/_control/mishaps', { data: { path: '/api/e2ee/me', kind: 'delay', ms: 3000 } })
+  const begunAnew = page.waitForEvent('load')
+  void page.waitForFunction(() => vesk.S.me.username === 'reza').then(arrive)
+  await signIn(page, 'reza')
+  await begunAnew
+  await page.request.delete('/_control/mishaps')
+  await signedInAs(page, 'reza')
+  await page.waitForTimeout(3000)
+  expect(await sentTo(reza)).toEqual([])
+
+  await change()
+  await signIn(page, own, OWN_PASSWORD)
+  for (const reader of [reza, ann.context]) await expect.poll(() => sentTo(reader)).toEqual([[ann.id, true]])
+  await page.evaluate(id => vesk.app.openChat(id), chat.id)
+  await expect(page.locator('.msg.me').getByRole('img', { name: 'عکس' })).toBeVisible()
 })
 
 test('in the Android app a switch needs no password, and without a server nothing is forgotten', async ({
