@@ -200,6 +200,34 @@ test('what was read destroys itself: on both screens, in the copies and in every
   }
 })
 
+test('a phone’s clock that is set forward for a while destroys nothing: the server’s word brings it back', async ({
+  browser,
+  server,
+}) => {
+  const [ann, ben] = await two(browser, server)
+  const chat = await begin(ann, ben)
+  await menu(ben.page, 'خودتخریبی')
+  await ben.page.getByRole('radio', { name: '۱ هفته', exact: true }).click()
+  await expect(ann.page.locator('.service-line', { hasText: '۱ هفته' })).toBeVisible()
+  await write(ann.page, 'تا هفتهٔ بعد')
+  await expect(row(ben.page, 'تا هفتهٔ بعد')).toBeVisible()
+  // On a slow line the link, which breaks over the leap, is back before the server has said the time.
+  await ben.page.route('**/api/**', async route => {
+    await new Promise(resolve => {
+      setTimeout(resolve, 3000)
+    })
+    await route.continue()
+  })
+  await ben.page.evaluate(() => {
+    const now = Date.now
+    Date.now = () => now() + 8 * 86_400_000
+    document.dispatchEvent(new Event('visibilitychange'))
+  })
+  await expect(row(ben.page, 'تا هفتهٔ بعد')).toHaveCount(0)
+  await expect(row(ben.page, 'تا هفتهٔ بعد')).toBeVisible()
+  expect(await kept(ben.page, chat)).toBe(1)
+})
+
 test('lost answers, a start without a network and an absent partner cost neither the key nor a word', async ({
   browser,
   server,

@@ -469,7 +469,7 @@ test('what was read and has destroyed itself without a network, while the phone 
   // Its timers have stood still meanwhile.
   vi.useFakeTimers({ toFake: ['Date'], now: (now + HOURS) * 1000 })
   await vi.waitFor(() => expect(thread()).toBe('2'), 3000)
-  expect(dropRewritten).toHaveBeenCalledWith(31)
+  await vi.waitFor(() => expect(dropRewritten).toHaveBeenCalledWith(31), 3000)
   link(true)
   // The server hears of the reading only now, and starts its clock anew.
   server = [server[0]!, { ...server[1]!, expires_at: now + HOURS + 60 }, inChat(theirs(32))]
