@@ -21,7 +21,7 @@ import { composerOf } from './field'
 import type { Note } from './recording/kept-notes'
 import { voiceRec } from './recording/recorders'
 import { showVoiceNote } from './recording/voice-recorder'
-import { resetBtn } from './round-button'
+import { recorders, resetBtn } from './round-button'
 
 const DRAFT = 'draft:7:1'
 const stored = { id: 9, chat_id: 1, sender_id: 7, sender_name: 'سارا', type: 'text', text: 'قدیمی' } as Message
@@ -184,6 +184,23 @@ test('an unchanged edit sends nothing, nor does a double tap the draft behind it
   tap('#sendBtn')
   await vi.waitFor(() => expect(S.editMsg).toBeNull())
   expect(vi.mocked(app.e2eeEditText).mock.calls).toEqual([[reza, photo, '']])
+})
+
+test('a slow phone gets to the tap’s own click long after the words have left, and records nothing', () => {
+  let now = 3e6
+  vi.spyOn(performance, 'now').mockImplementation(() => now)
+  const load = vi.spyOn(recorders, 'load')
+  type('یک')
+  const events = ['pointerdown', 'pointerup', 'click'].map(
+    kind => new PointerEvent(kind, { bubbles: true, isPrimary: true }),
+  )
+  for (const event of events) {
+    $('#sendBtn')!.dispatchEvent(event)
+    now += 1500
+  }
+  expect([queue.asked, load.mock.calls]).toEqual([['یک'], []])
+  tap('#sendBtn')
+  expect(load, 'a key that comes later does').toHaveBeenCalledOnce()
 })
 
 test('a double tap that sends a recording leaves the draft beside it', () => {
