@@ -82,9 +82,11 @@ test.each([
 })
 
 test.each([
-  ['in the shell', ORIGIN],
-  ['in a browser', undefined],
-])('what a shutdown has swallowed leaves its connection to others and is asked for again, %s', async (_, apiOrigin) => {
+  ['a photo in the shell', ORIGIN, 'image', '', '200 photo'],
+  ['a photo in a browser', undefined, 'image', '', '200 photo'],
+  ['a download that goes on, by the app itself', undefined, '', 'bytes=7-', 'AbortError'],
+])('what a shutdown has swallowed leaves its connection to others and is asked for again: %s', async (...given) => {
+  const [, apiOrigin, destination, range, got] = given
   await writeKeyStore({ apiOrigin })
   let asked = 0
   let held = 0
@@ -99,10 +101,10 @@ test.each([
     })
   })
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  const answer = ask('http://localhost/uploads/late.jpg', '', 'image')
+  const answer = ask('http://localhost/uploads/late.jpg', range, destination).catch(({ name }: Error) => name)
   await vi.waitUntil(() => held)
   vi.advanceTimersByTime(20_000)
-  expect([await answer, held]).toEqual(['200 photo', 0])
+  expect([await answer, held]).toEqual([got, 0])
   vi.useRealTimers()
   await writeKeyStore({ apiOrigin: undefined })
 })
