@@ -1,4 +1,5 @@
 // Renewing a service: the same plan again, a little more of it, or another plan.
+import { app } from '../../core/app'
 import { $, $$ } from '../../core/dom'
 import { Explained, tellFailure } from '../../core/failures'
 import { faMoney, faNum, fmtToman, fmtWallet } from '../../core/format'
@@ -118,6 +119,7 @@ function till(
       clearPendingRenew()
       forgetUsage(id)
       void noteRenewal(id, { gb: renewal.gb, days: renewal.days, ...choice().request })
+      app.repaintHome()
       toast(again ? 'این تمدید قبلاً ثبت شده بود' : done)
       if (panel.isConnected) closeSheet()
       // Among the ended ones its owner would look for it in vain.
