@@ -1,7 +1,10 @@
 import { MEDIA_TYPES } from '../../core/pure/media-types'
 
-/** A file's media type: its own when it has one, else what its name says. */
+const ANY = 'application/octet-stream'
+
+/** A file's media type: its own when it says one, else what its name says. */
 export function mimeFor(name: string, file?: Blob): string {
+  if (file?.type && file.type !== ANY) return file.type
   const ending = name.split('.').at(-1)!.toLowerCase()
-  return file?.type || (ending === 'pdf' ? 'application/pdf' : (MEDIA_TYPES.get(ending) ?? 'application/octet-stream'))
+  return ending === 'pdf' ? 'application/pdf' : (MEDIA_TYPES.get(ending) ?? ANY)
 }
