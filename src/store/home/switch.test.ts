@@ -8,7 +8,7 @@ import { element, html } from '../../core/markup'
 import { api, ApiError } from '../../core/net/api'
 import { snapGet, snapPut } from '../../core/net/copies'
 import { offPut } from '../../core/net/offline'
-import { placeOfAccount } from '../../core/net/purchases'
+import { placeOfAccount, underWay } from '../../core/net/purchases'
 import { GUEST_ME, S } from '../../core/state'
 import { sheet } from '../../core/ui/sheet'
 import { homeCoach } from './coach'
@@ -389,6 +389,26 @@ test.each<[string, Partial<Service>]>([
   // The server knows better.
   await home([service(2, how), service(1, how)], live({ used: 10 * GB }))
   expect(HOME.state).toBe('exhausted')
+})
+
+test('the line dies while this page still asks for a renewal: ten seconds later the service may be tried', async () => {
+  const phone = engine()
+  await saveLinks(1, live())
+  await offPut('kv', placeOfAccount(), { 'renew:1:renew:0:0': { key: 'k', open: true, at: Date.now() } })
+  underWay.add('k')
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  const tries = async (connected: boolean): Promise<number> => {
+    S.socket = { connected } as typeof S.socket
+    vi.advanceTimersByTime(10_000)
+    $('.globe')!.click()
+    await settled()
+    return phone.connect.mock.calls.length
+  }
+  await home([service(1, { status: 'expired', expiry_at: NOW - 86_400 })])
+  expect([await tries(true), await tries(false)]).toEqual([0, 1])
+  underWay.clear()
+  S.socket = null
+  vi.useRealTimers()
 })
 
 test('a service that is switched off is not sold again: the tap leads to where it is switched on', async () => {
