@@ -74,7 +74,7 @@ test('a file is fetched once for all its places, and the kept copy serves the ne
   expect(picture(places[1]!).getAttribute('src')).toBe('blob:/uploads/1.jpg')
 })
 
-test.each(['a tap, which opens no gallery', 'the next link'])(
+test.each(['a tap, which opens no gallery', 'the next link', 'nothing where that has come meanwhile'])(
   'a sealed file that did not come waits for %s',
   async what => {
     let linked!: () => void
@@ -89,12 +89,14 @@ test.each(['a tap, which opens no gallery', 'the next link'])(
     const tapped = vi.fn()
     place.onclick = tapped
     void hydrateMedia(place)
-    opening.get(1)!.fail()
+    const failed = opening.get(1)!
+    opening.clear()
+    if (what.startsWith('nothing')) Object.assign(S.socket, { connected: true, id: 'the next' })
+    failed.fail()
     await settled()
     expect(picture(place).hasAttribute('src')).toBe(false)
-    opening.clear()
     if (what === 'the next link') linked()
-    else $('.xf-btn', place)!.click()
+    else if (what.startsWith('a tap')) $('.xf-btn', place)!.click()
     expect(place.textContent).not.toContain('دانلود نشد')
     opening.get(1)!.done('blob:opened')
     await settled()

@@ -114,6 +114,7 @@ async function loadFile(place: HTMLElement, media: Media, message: Message): Pro
     if (!drawnAgain) stop.abort()
   })
   place.setAttribute('aria-busy', 'true')
+  const link = S.socket?.id
   const ring = $('.xfer', place)
   const button = $('.xf-btn', place)
   // A photo's ring only shows progress, so taps go through it to the picture.
@@ -130,7 +131,7 @@ async function loadFile(place: HTMLElement, media: Media, message: Message): Pro
   try {
     load(media, await (message._encFile ? openSealed : bringPlain)(place, media, message, stop.signal))
   } catch (failure) {
-    if ((failure as Error).name !== 'AbortError') return offerRetry(place)
+    if ((failure as Error).name !== 'AbortError') return offerRetry(place, link)
     // What has come lies on the device: it goes on from there once somebody looks at it again.
     started.delete(place)
     place.removeAttribute('aria-busy')
@@ -181,15 +182,17 @@ function again(place: HTMLElement): void {
   void hydrateMedia(place)
 }
 
-function offerRetry(place: HTMLElement): void {
+/** `link`: the one over which it was asked for. */
+function offerRetry(place: HTMLElement, link?: string): void {
   offer(place, I.retry, 'تلاش دوباره')
   $('.xfer', place)?.after(
     element(html`
       <span class="media-again">دانلود نشد — دوباره بزن</span>
     `),
   )
-  // Once the link is back nobody has to tap each of them.
-  S.socket?.once('connect', () => again(place))
+  // Once the link is back nobody has to tap each of them. It may be by now.
+  if (S.socket?.connected && S.socket.id !== link) again(place)
+  else S.socket?.once('connect', () => again(place))
 }
 
 function reveal(place: HTMLElement, media: Media, id: number): void {
