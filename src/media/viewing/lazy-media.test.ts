@@ -91,7 +91,7 @@ test.each(['a tap, which opens no gallery', 'the next link', 'nothing where that
     void hydrateMedia(place)
     const failed = opening.get(1)!
     opening.clear()
-    if (what.startsWith('nothing')) Object.assign(S.socket, { connected: true, id: 'the next' })
+    if (what.startsWith('nothing')) Object.assign(S.socket!, { connected: true, id: 'the next' })
     failed.fail()
     await settled()
     expect(picture(place).hasAttribute('src')).toBe(false)
