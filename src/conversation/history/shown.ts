@@ -18,6 +18,8 @@ export interface View {
   begun?: boolean
   /** A key has come: what is drawn may open now. */
   unlocked?: boolean
+  /** The clock's setting when it was last seen which messages are over. */
+  lookedAt?: number
 }
 
 export let view: View | undefined

@@ -195,8 +195,6 @@ let expiry: ReturnType<typeof setTimeout> | undefined
 /** No longer wait than this: a sleeping phone's timers stand still while its clock goes on. */
 const LOOK_AGAIN_MS = 1000
 
-/** The clock's setting when messages were last looked at. */
-let lookedAt = -Infinity
 /** What seems over since the clock was set: hidden while the server is asked for the time. */
 let doubted: ReadonlySet<number> = new Set()
 
@@ -207,8 +205,8 @@ function expireNext(mine: View): void {
   if (!held.mortal) return
   const ends = held.thread.list.filter(({ expires_at }) => expires_at)
   const over = ends.filter(message => !isAlive(message))
-  const isSure = notSetSince() || notSetSince(lookedAt)
-  lookedAt = setting()
+  const isSure = notSetSince() || notSetSince(mine.lookedAt)
+  mine.lookedAt = setting()
   // While nobody knows how wrong the phone's clock is, they are only hidden.
   if (clockKnown() && over.length && !doubted.size) {
     if (isSure) destroy(chatId, over, !S.socket?.connected || isOffline())
