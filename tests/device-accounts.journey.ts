@@ -25,6 +25,13 @@ const openAccounts = async (page: Page): Promise<void> => {
   await expect(page.getByRole('heading', { name: 'حساب‌های من' })).toBeVisible()
 }
 
+/** As far as the sign-in screen. */
+async function change(page: Page): Promise<void> {
+  await page.evaluate(() => vesk.enterShopArea())
+  await openAccounts(page)
+  await page.getByRole('button', { name: 'افزودن حساب دیگر' }).click()
+}
+
 test('two accounts in one browser: the second asks only for its password, and each keeps its key and its drafts', async ({
   page,
 }) => {
@@ -80,19 +87,14 @@ test('whoever changes the account hears of words that still wait; they go out on
   await page.keyboard.press('Enter')
   await expect(page.locator('.msg')).toContainText('من خوبم')
   await page.evaluate(() => vesk.app.closeChat())
-  const change = async (): Promise<void> => {
-    await page.evaluate(() => vesk.enterShopArea())
-    await openAccounts(page)
-    await page.getByRole('button', { name: 'افزودن حساب دیگر' }).click()
-  }
-  await change()
+  await change(page)
   await expect(page.getByRole('alertdialog')).toContainText('۱ پیامت هنوز فرستاده نشده')
   await page.getByRole('button', { name: 'تأیید' }).click()
   const begunAnew = page.waitForEvent('load')
   await signIn(page, 'reza')
   await begunAnew
   await signedInAs(page, 'reza')
-  await change()
+  await change(page)
   await signIn(page, own, OWN_PASSWORD)
   await ben.page.locator(`[data-chat="${chat}"]`).click()
   await expect(ben.page.locator('.msg')).toContainText('من خوبم')
@@ -105,17 +107,12 @@ test('a photo that is on its way while somebody else signs in goes out once its 
   const ann = await reader(browser, server)
   const { page } = ann
   const own = await page.evaluate(() => vesk.S.me.username)
-  const change = async (): Promise<void> => {
-    await page.evaluate(() => vesk.enterShopArea())
-    await openAccounts(page)
-    await page.getByRole('button', { name: 'افزودن حساب دیگر' }).click()
-  }
   // Both have their keys here.
   for (const [username, password] of [
     ['reza', PASSWORD],
     [own, OWN_PASSWORD],
   ] as const) {
-    await change()
+    await change(page)
     const loaded = page.waitForEvent('load')
     await signIn(page, username, password)
     await loaded
@@ -157,7 +154,7 @@ test('a photo that is on its way while somebody else signs in goes out once its 
   await isUp
 
   await page.evaluate(() => vesk.app.closeChat())
-  await change()
+  await change(page)
   await page.getByRole('button', { name: 'تأیید' }).click()
   // So long the old page stays under the new login.
   await page.request.post('/_control/mishaps', { data: { path: '/api/e2ee/me', kind: 'delay', ms: 3000 } })
@@ -170,7 +167,7 @@ test('a photo that is on its way while somebody else signs in goes out once its 
   await page.waitForTimeout(3000)
   expect(await sentTo(reza)).toEqual([])
 
-  await change()
+  await change(page)
   await signIn(page, own, OWN_PASSWORD)
   for (const reader of [reza, ann.context]) await expect.poll(() => sentTo(reader)).toEqual([[ann.id, true]])
   await page.evaluate(id => vesk.app.openChat(id), chat.id)

@@ -54,7 +54,8 @@ export { settingsSheet, settingsWriter, type SettingsForm } from './settings-she
 export { admRenew } from './renewing'
 export { followNews } from './following'
 export { admIconUpload, admListEvents } from './list-wiring'
-export { admCollapse, admCopyBtn, admDanger, admEmptyIfNone, admLinkRow, admSec, admSrv, admUndoToast } from './pieces'
+export { admCollapse, admCopyBtn, admDanger, admEmptyIfNone, admLinkRow, admSec, admUndoToast } from './pieces'
+export { mediaSrv as admSrv } from '../../core/net/origins'
 export { admDrop, admRemove } from './deleting'
 export {
   admDiff,

@@ -2,7 +2,7 @@
 import { deviceMemory } from '../device'
 import { writeKeyStore } from '../pure/db'
 import { isPage } from '../pure/foreign-page'
-import { OWN_ASSET } from '../safe'
+import { mediaPath, OWN_ASSET } from '../safe'
 import { NATIVE, nativeConfig } from '../shell'
 import { S } from '../state'
 import { awaited } from './awaited'
@@ -155,6 +155,9 @@ export function srv(path: string): string {
   // Before the fragment, or it would never be sent.
   return `${API_ORIGIN}${file}${file.includes('?') ? '&' : '?'}token=${encodeURIComponent(token)}${path.slice(file.length)}`
 }
+
+/** The same for a picture or a film that others have named; empty for one that isn't the service's own. */
+export const mediaSrv = (path: unknown): string => srv(mediaPath(path) ?? '')
 
 /** The front of every link that must open in a real browser. */
 export function PUBLIC_ORIGIN(): string {

@@ -157,7 +157,7 @@ function follow(): void {
     // A shell's engine may show up late.
     if (!engine && hasEngine()) return follow()
     // Nobody waits for a renewal over a dead line, which may have been paid: the service may be tried.
-    dead = situation().name === 'onItsWay' && !S.socket?.connected ? dead + 1 : 0
+    dead = !S.socket?.connected && situation().name === 'onItsWay' ? dead + 1 : 0
     if (dead === TICKS_OF_HOPE) {
       goOnUnasked()
       repaint()

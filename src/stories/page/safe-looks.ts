@@ -1,6 +1,4 @@
 // What another person's story says about its looks, before it becomes a style: a colour or a gradient runs and fetches nothing.
-import { mediaPath } from '../../core/safe'
-import { srv } from '../../core/net/origins'
 
 /** The grounds of coloured stories. The first one is the default everywhere. */
 export const STORY_BGS = [
@@ -34,7 +32,5 @@ export function safeHex(value: unknown): string {
   return typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value) ? value.toLowerCase() : '#ffffff'
 }
 
-/** The address from which a story's picture or video loads; empty for one that isn't the service's own. */
-export function svSrc(path: unknown): string {
-  return srv(mediaPath(path) ?? '')
-}
+/** The address from which a story's picture or video loads. */
+export { mediaSrv as svSrc } from '../../core/net/origins'
