@@ -1,5 +1,6 @@
 // Which installed form of the app belongs on this device, and whether its browser is still let in.
 import { IS_IOS, isStandalone } from '../core/frame/platform'
+import { isOn } from '../core/pure/flag'
 import { NATIVE } from '../core/shell'
 import { S } from '../core/state'
 
@@ -31,9 +32,9 @@ export function installGateKind(): Platform | '' {
   const { install_android, install_ios, install_desktop } = S.gates ?? {}
   // The app doesn't install on these: their browser is the only way in.
   if (/(android|windows nt) [1-6]\b/i.test(agent)) return ''
-  if (/android/i.test(agent)) return install_android ? 'android' : ''
-  if (IS_IOS) return !install_ios || isStandalone() ? '' : iosSafari() ? 'ios' : 'ios-other'
-  if (!install_desktop) return ''
+  if (/android/i.test(agent)) return isOn(install_android) ? 'android' : ''
+  if (IS_IOS) return !isOn(install_ios) || isStandalone() ? '' : iosSafari() ? 'ios' : 'ios-other'
+  if (!isOn(install_desktop)) return ''
   if (/Windows NT/i.test(agent)) return installer('desktop_windows') && 'windows'
   return /Macintosh|Mac OS X/i.test(agent) && installer('desktop_mac') ? 'mac' : ''
 }
