@@ -57,7 +57,7 @@ function personBody(person: GiftRecipient): Markup {
       <span class="row-title">
         <bdi class="one-line">${nameOf(person)}</bdi>
         ${
-          pro &&
+          !!pro &&
           html`
             <span class="tag violet">✦ PRO</span>
           `

@@ -38,7 +38,7 @@ export async function sessionsSheet(): Promise<void> {
                 <span class="row-title">
                   <span translate="yes">${deviceLabel(device)}</span>
                   ${
-                    current &&
+                    !!current &&
                     html`
                       <span class="tag good">این دستگاه</span>
                     `

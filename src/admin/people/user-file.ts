@@ -69,13 +69,13 @@ function head({ user, limits, online }: AdminUserDetail): Markup {
           }
           <span class="tag ${tone}">${status}</span>
           ${
-            limits?.pro.active &&
+            !!limits?.pro.active &&
             html`
               <span class="tag violet">✦ پرو</span>
             `
           }
           ${
-            online &&
+            !!online &&
             html`
               <span class="tag good">آنلاین</span>
             `

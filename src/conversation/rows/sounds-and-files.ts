@@ -75,7 +75,7 @@ export function fileBody(message: Message): Markup {
           <small>
             <span class="time">${faNum('0:00')}</span>
             ${
-              size &&
+              !!size &&
               html`
                 <span>${fmtSize(size)}</span>
               `

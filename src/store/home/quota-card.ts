@@ -63,7 +63,7 @@ export function quotaHtml(service: Service, live: ServiceLive | null, hasOther =
         <b class="one-line" dir="auto" translate="yes">${packageName(service, total)}</b>
         ${stateTag(service, low)}
         ${
-          service.expiry_at &&
+          !!service.expiry_at &&
           html`
             <time>تا ${fmtDate(service.expiry_at)}</time>
           `
@@ -133,7 +133,7 @@ export const buyCard = (title: string, line: string, button: Markup, ended = tru
     html`
       ${ended && overTag}
       ${
-        S.cheapestPlan &&
+        !!S.cheapestPlan &&
         html`
           <span class="from">از ${faMoney(S.cheapestPlan)} تومان</span>
         `
