@@ -58,6 +58,17 @@ export function connectSocket(): void {
     followServer(link)
     watchAttempt(link)
   })
+  link.io.on('open', () => {
+    const { engine, opts } = link.io
+    opts.upgrade = true
+    // When the line breaks while the link changes over to a web socket, the library goes on with neither, and still looks connected. Some networks break each one there, so the next link stays as it begins.
+    engine.once('upgrading', () =>
+      engine.once('upgradeError', () => {
+        opts.upgrade = false
+        giveUpLink(link)
+      }),
+    )
+  })
   link.on('connect', () => connected(link))
   link.on('disconnect', reason => disconnected(link, reason))
   /** Each failed attempt is followed by one of the other kind: a network may let only one through, and swallow the other in silence. */
@@ -65,8 +76,13 @@ export function connectSocket(): void {
     socketFirst = socket
     link.io.opts.transports = inOrder(socket)
   }
-  // A web socket doesn't queue behind requests that hang, so it is back sooner.
-  link.on('disconnect', () => beginWith((socketsWork = link.io.engine.transport?.name === 'websocket')))
+  let isIn = false
+  link.on('connect', () => (isIn = true))
+  // A web socket doesn't queue behind requests that hang, so it is back sooner. Some networks break each one before it has let anybody in.
+  link.on('disconnect', () => {
+    beginWith((socketsWork = isIn && link.io.engine.transport?.name === 'websocket'))
+    isIn = false
+  })
   link.on('connect', () => link.io.engine.once('upgrade', () => deviceMemory.set(SOCKETS_WORK, '1')))
   link.on('connect_error', ({ message }) => {
     deviceMemory.del(SOCKETS_WORK)
