@@ -254,10 +254,8 @@ const ORDER = {
   qty: 1,
   price: 5000,
   created_at: 1,
-  fields: [],
-  notes: [],
   pool: 3,
-} as unknown as StaffOrder
+} as StaffOrder
 
 test.each([
   [false, 'به کیف‌پولِ @mina برمی‌گردد. مشتری هنوز', 'پول به کیف‌پولِ مشتری برگشت'],

@@ -70,7 +70,7 @@ function poolBody(
     ${admSec('افزودنِ کد')}
     <section class="card adm-form" data-err-scope>
       ${
-        variants &&
+        !!variants?.length &&
         admSelect('poolVariant', [['', 'برای همهٔ انتخاب‌ها'], ...variants.map(one => [one, one] as const)], '', {
           label: `این کدها برای کدام «${variant_label || 'انتخاب'}»؟`,
           hint: 'کدِ بدونِ برچسب برای هر انتخابی تحویل می‌شود.',
