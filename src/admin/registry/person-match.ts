@@ -10,12 +10,15 @@ export interface Findable {
   phone: string
 }
 
+/** Phones are kept with their country's code, and typed with a zero in its place. Nothing for what can't be one. */
+export const phoneIn = (sought: string): string =>
+  /^\+?[\d\s-]+$/.test(sought) ? sought.replace(/\D/g, '').replace(/^0+/, '') : ''
+
 /** By name, username or phone, or by "#" and the number of the person. */
 export function personMatcher(words: string): (person: Findable) => boolean {
   const sought = normSearch(withoutUnseen(words).replace(/\s+/g, ' ').trim()).replace(/^@/, '')
   const number = /^#\d+$/.test(sought) ? Number(sought.slice(1)) : undefined
-  // Phones are kept with their country's code, and typed with a zero in its place.
-  const digits = /^\+?[\d\s-]+$/.test(sought) ? sought.replace(/\D/g, '').replace(/^0+/, '') : ''
+  const digits = phoneIn(sought)
   return ({ id, public_id, display_name, username, phone }) =>
     (number !== undefined && (id === number || public_id === number)) ||
     normSearch(display_name).includes(sought) ||
