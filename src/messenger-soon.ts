@@ -76,6 +76,7 @@ offer({
   updateChatStatus: nothing,
   voiceRec: { active: false } as App['voiceRec'],
   videoRec: { active: false } as App['videoRec'],
+  isNoteUnkept: () => false,
   _uploads: new Map(),
 })
 

@@ -14,7 +14,7 @@ import { mediaRefused } from './media-gates'
 import type { Picker } from './picker'
 import { isGifMsg } from './picks/gif-message'
 import { picks } from './picks/late-room'
-import { findNotes, keepLostNotes, notesWaiting } from './recording/kept-notes'
+import { findNotes, isNoteUnkept, keepLostNotes, notesWaiting } from './recording/kept-notes'
 import { leaveRecording } from './recording/leave-recording'
 import { videoRec, voiceRec } from './recording/recorders'
 import { filesLook } from './upload/line-moves'
@@ -73,6 +73,7 @@ const composer = {
   // recording
   voiceRec,
   videoRec,
+  isNoteUnkept,
   mediaPermSheet: recorders.task('mediaPermSheet'),
 }
 type Offered = typeof composer

@@ -14,7 +14,7 @@ const silent: object = new Proxy(() => undefined, {
   get: (_, name) => (typeof name === 'string' && name !== 'then' ? silent : undefined),
 })
 let sentAt = 0
-/** Every answer of the server sets the outbox going, whoever needs the messenger waits for it, and each row asks for a draft. */
+/** Every answer of the server sets the outbox going, whoever needs the messenger waits for it, each row asks for a draft, and a new page for the files on their way. */
 const always: Partial<App> = {
   outboxFlush: async () => undefined,
   outboxAll: async () => [],
@@ -22,6 +22,7 @@ const always: Partial<App> = {
   sentAt: () => (sentAt = Math.max(Date.now(), sentAt + 1)),
   messenger: async () => undefined,
   opensHere: () => true,
+  _uploads: new Map(),
   draftOf: (key: string) => localStorage.getItem(key) ?? '',
   draftChats: () => new Set(Object.keys(localStorage).map(key => Number(key.split(':').at(-1)))),
 }

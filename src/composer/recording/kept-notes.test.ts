@@ -87,6 +87,19 @@ test('on a full phone a recording that is being sent waits in its chat after a r
   expect((await openPage(7)).noteIn(3)).toBeUndefined()
 })
 
+test('a recording that the device has refused lies only in this page, until it is thrown away', async () => {
+  const page = await openPage(7)
+  await page.keepNote(noteFor(3))
+  expect(page.isNoteUnkept()).toBe(false)
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError')
+  })
+  await page.keepNote({ ...noteFor(3), duration: 9 })
+  expect(page.isNoteUnkept()).toBe(true)
+  await page.dropNote('note3')
+  expect(page.isNoteUnkept()).toBe(false)
+})
+
 test('whoever signs in on the same page doesn’t get it', async () => {
   const page = await openPage(7)
   const { S } = await import('../../core/state')

@@ -21,9 +21,9 @@ export interface Note {
 }
 
 /** By id; whoever signs in on this page later has others. */
-const waiting = new Map<string, Note & { owner: number }>()
+const waiting = new Map<string, Note & { owner: number; isKept: boolean }>()
 
-const mine = (): Note[] => [...waiting.values()].filter(({ owner }) => owner === S.me?.id)
+const mine = (): (Note & { isKept: boolean })[] => [...waiting.values()].filter(({ owner }) => owner === S.me?.id)
 
 export function noteIn(chatId: number): Note | undefined {
   return mine().find(note => note.chatId === chatId)
@@ -31,14 +31,19 @@ export function noteIn(chatId: number): Note | undefined {
 export function notesWaiting(): number {
   return mine().length
 }
+/** Whether one lies only in this page, and would go with it. */
+export function isNoteUnkept(): boolean {
+  return mine().some(({ isKept }) => !isKept)
+}
 
 /** Settles when a killed app would find it again. A longer recording takes the place of the shorter one. */
 export async function keepNote(note: Note): Promise<void> {
-  waiting.set(note.id, { ...note, owner: S.me!.id })
+  const here = { ...note, owner: S.me!.id, isKept: false }
+  waiting.set(note.id, here)
   // Another tab that starts now leaves it alone. Nobody needs the lock after this page.
   void lockJob(note.id)
   // Small beside films, and its job takes its place among the copies in one step.
-  await filesPut(NOTES + note.id, note, 'kv')
+  here.isKept = (await filesPut(NOTES + note.id, note, 'kv')) !== null
 }
 
 /** Forgets a recording that is being sent; the upload's job removes its file from the device. */
@@ -58,7 +63,7 @@ export async function findNotes(): Promise<boolean> {
   for (const id of await namesBelow(NOTES)) {
     if (waiting.has(id) || !(await lockJob(id))) continue
     const note = (await filesGet<Note>(NOTES + id))?.v
-    if (note && owner === S.me?.id) waiting.set(id, { ...note, owner: owner! })
+    if (note && owner === S.me?.id) waiting.set(id, { ...note, owner: owner!, isKept: true })
     found = true
   }
   return found
