@@ -31,6 +31,7 @@ const policy = (development: boolean, check = ''): string =>
     `media-src 'self' blob: ${SERVICE}`,
     "font-src 'self'",
     `connect-src 'self' blob: ${SERVICE} ws: wss:`,
+    "manifest-src 'self' blob:",
     "object-src 'none'",
     "base-uri 'none'",
     "require-trusted-types-for 'script'",
