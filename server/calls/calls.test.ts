@@ -1,6 +1,6 @@
 // @vitest-environment node
 import type { Socket } from 'socket.io-client'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { sealed, Someone } from '../chats/chat.fixture'
 import '../chats'
 import '.'
@@ -235,6 +235,20 @@ test('a call outlives a broken link and a restart; only the same page gets its p
   await late.say('end', { room, sid: one.link.id })
   await two.hears('ended')
   expect(await late.say('resume', { room, ringing: false })).toMatchObject({ gone: true })
+})
+
+test('whose line answers no knock is missed in a call before the link ends, and back with its first word', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  const [one, two] = await Promise.all([sara.back(), reza.back()])
+  await inCall(one, two)
+  vi.advanceTimersByTime(45_000)
+  vi.useRealTimers()
+  await one.say('usage', { bytes: 1, peers: {} })
+  await two.hears('member-back')
+  expect(two.events).toEqual(['incoming', 'member-away', 'member-back'])
+  // The other one has said nothing yet, and finds out over the same link that the call is over.
+  await clock(60_000)
+  expect(await two.hears('ended')).toMatchObject({ reason: 'lost' })
 })
 
 test('a place is kept for a minute; a page that has forgotten its call frees it at once', async () => {

@@ -2,7 +2,7 @@
 import { signedIn } from '../accounts/accounts'
 import { api, control, done } from '../ground/api'
 import { bodyOf, flag, id, maybe, sizeOf, text, whole } from '../ground/checks'
-import { on, onConnect, tellPage, type Link } from '../ground/realtime'
+import { on, onConnect, onDisconnect, tellPage, type Link } from '../ground/realtime'
 import { memberFor, room } from './answering'
 import {
   awaitBack,
@@ -83,6 +83,14 @@ on('call:end', { room, sid: maybe(text(100)) }, (link, { room, sid }) => {
   if (call?.ringing[me]) stopRinging(call, me, 'declined', link.id)
 })
 
+function isBack(call: Room, who: number): void {
+  call.members[who]!.away = false
+  // The others are told even if nobody had noticed that the link was down: what was sent over it is lost, and they send it again.
+  tellMembers(call, 'call:member-back', () => ({ user: who }), who)
+  // The cut that ends for one ends for the others too, if a little later.
+  for (const id of inRoom(call)) if (call.members[id]!.away) awaitBack(call, id)
+}
+
 on('call:resume', { room, ringing: flag, silent: maybe(flag) }, (link, { room, ringing, silent }) => {
   const me = link.data.userId
   const call = room ? roomOf(room) : callOf(me)
@@ -95,11 +103,8 @@ on('call:resume', { room, ringing: flag, silent: maybe(flag) }, (link, { room, r
     leave(call, me, 'lost')
     return { gone: true }
   }
-  Object.assign(member, { link: link.id, session: link.data.session, away: false })
-  // The others are told even if nobody had noticed that the link was down: what was sent over it is lost, and they send it again.
-  tellMembers(call, 'call:member-back', () => ({ user: me }), me)
-  // The cut that ends for one ends for the others too, if a little later.
-  for (const id of inRoom(call)) if (call.members[id]!.away) awaitBack(call, id)
+  Object.assign(member, { link: link.id, session: link.data.session })
+  isBack(call, me)
   return {
     room: call.id,
     stillRinging: !call.answered,
@@ -111,12 +116,15 @@ on('call:resume', { room, ringing: flag, silent: maybe(flag) }, (link, { room, r
   }
 })
 
-onConnect(link =>
-  link.on('disconnect', () => {
-    const { call } = mine(link) ?? {}
-    if (call) holdPlace(call, link.data.userId)
-  }),
-)
+onDisconnect(link => {
+  const { call } = mine(link) ?? {}
+  if (call) holdPlace(call, link.data.userId)
+})
+// After a silence it is still the same link, and says nothing of it.
+onConnect(link => {
+  const { call } = mine(link) ?? {}
+  if (call) isBack(call, link.data.userId)
+})
 
 // A page that closes in the middle of a call, or the shell when its app is removed.
 api.post('/call/leave', async c => {

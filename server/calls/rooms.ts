@@ -224,8 +224,10 @@ export function awaitBack(room: Room, who: number): void {
   later(HELD_MS, () => {
     const call = roomOf(room.id)
     const member = call?.members[who]
-    if (call && member && hasLapsed(member) && Object.values(call.members).some(({ away }) => !away))
-      leave(call, who, 'lost')
+    if (!call || !member || !hasLapsed(member) || Object.values(call.members).every(({ away }) => away)) return
+    // A link that was only silent comes back without asking.
+    tellPage(member.link, 'call:ended', { room: call.id, reason: 'lost' })
+    leave(call, who, 'lost')
   })
 }
 
