@@ -11,6 +11,7 @@ import { tellFailure, wordsOf } from '../../core/failures'
 import { api, type ApiError } from '../../core/net/api'
 import { askTwice } from '../../core/net/ask-twice'
 import { haptic } from '../../core/shell'
+import { wordsIn } from '../../core/text'
 import { toast } from '../../core/ui/toast'
 
 /** What is on its way: a double tap sends it once. */
@@ -66,7 +67,7 @@ async function react(viewer: Viewer, emoji: string, button?: HTMLElement): Promi
 
 async function sendReply(viewer: Viewer): Promise<void> {
   const field = $<HTMLInputElement>('#svReply', viewer.page)
-  const text = field?.value.trim()
+  const text = field && wordsIn(field.value)
   if (!field || !text) return
   const { user } = viewer.group()
   const story = viewer.story()
