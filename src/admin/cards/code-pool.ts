@@ -19,8 +19,8 @@ import {
   admSelect,
   tellAdmin,
   type AdminSheetSpec,
+  landOnce,
 } from '../kit'
-import { landOnce } from '../people/request-keys'
 import { typed } from './typed'
 
 interface Pool {

@@ -21,10 +21,10 @@ import {
   admSheet,
   admSwitch,
   admSwOn,
+  landOnce,
   REACHES_NOBODY,
   type SaveOptions,
 } from '../kit'
-import { landOnce } from '../people/request-keys'
 import { decideOrder, orderHead, type Deed, type StaffOrder } from './order-card'
 import { typed } from './typed'
 

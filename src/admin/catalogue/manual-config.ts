@@ -18,10 +18,10 @@ import {
   admSegVal,
   admSelect,
   admSwOn,
+  landOnce,
   longCall,
   normDigits,
 } from '../kit'
-import { landOnce } from '../people/request-keys'
 import type { VpnPanel } from './records'
 
 interface Made {

@@ -19,9 +19,9 @@ import {
   admSec,
   admSwitch,
   admSwOn,
+  landOnce,
   longCall,
 } from '../kit'
-import { landOnce } from '../people/request-keys'
 
 type Audience = 'all' | 'active' | 'inactive' | 'never'
 interface Past {

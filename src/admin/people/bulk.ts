@@ -24,8 +24,8 @@ import {
   outcomeOpen,
   tellAdmin,
   decideOn,
+  landOnce,
 } from '../kit'
-import { landOnce } from './request-keys'
 
 interface Deed {
   key: string

@@ -25,10 +25,10 @@ import {
   outcomeOpen,
   whyFailed,
   decideOn,
+  landOnce,
 } from '../kit'
 import { refreshService } from './known-people'
 import { presets, wirePresets } from './limits-sheets'
-import { landOnce } from './request-keys'
 
 /** Nobody knows whether the panel has done it: the service's file shows it, and a second try would add to it. */
 async function orLook<Result>(work: Promise<Result>): Promise<Result | false> {

@@ -18,11 +18,11 @@ import {
   admSeg,
   admSegVal,
   decideOn,
+  landOnce,
 } from '../kit'
 import { readPerson, refreshFile } from './known-people'
 import { inShort } from './money-tab'
 import type { AdminUserDetail } from './records'
-import { landOnce } from './request-keys'
 
 /** Newest first; who buys much has more than a question can hold. */
 const MOST_TOLD = 5
