@@ -8,6 +8,7 @@ import { landscape } from '../server/world/drawn-files'
 import { expect, test, WHOLE_BROWSER } from './helpers/journey'
 import { chatOf, reader, ready, signUp } from './helpers/people'
 import { installApp } from './helpers/worker'
+import { pause } from '../src/core/pure/pause'
 
 declare const vesk: { app: App; S: typeof S; enterChatArea(): void }
 
@@ -127,10 +128,7 @@ test('a film of 40 MiB over a link that breaks three times: no piece goes twice,
   /** However fast the machine is, the link breaks before more pieces have gone. */
   let most = 1
   await page.route(/\/api\/upload\/chunk/, async route => {
-    while (sent.length >= most)
-      await new Promise(resolve => {
-        setTimeout(resolve, 50)
-      })
+    while (sent.length >= most) await pause(50)
     await route.continue()
   })
   await go(page)

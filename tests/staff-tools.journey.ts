@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test'
 import { expect, test } from './helpers/journey'
 import { signUp } from './helpers/people'
 import { installApp } from './helpers/worker'
+import { pause } from '../src/core/pure/pause'
 
 /** The console's list, at a phone's size. */
 async function openConsole(page: Page, segment: string): Promise<void> {
@@ -40,9 +41,7 @@ test('a plan’s life: made, moved twice on a slow link, hidden, brought back; t
 
   const row = page.locator('.adm-sort', { hasText: 'بستهٔ آزمایشی' })
   await page.route('**/api/admin/plans/reorder', async route => {
-    await new Promise(resolve => {
-      setTimeout(resolve, 400)
-    })
+    await pause(400)
     await route.continue()
   })
   const saved = [1, 2].map(() => page.waitForResponse('**/api/admin/plans/reorder'))

@@ -3,6 +3,7 @@ import { test as base, type Browser, type Locator, type Page } from '@playwright
 import { CHROMIUM, LAUNCH_ARGS } from './chromium'
 import { OwnServer } from './server'
 import { DOUBLE_TAP_MS } from '../../src/core/pure/double-tap'
+import { pause } from '../../src/core/pure/pause'
 
 export { expect } from '@playwright/test'
 
@@ -80,10 +81,7 @@ export const test = base.extend<{ serverUp: void }, Servers & { unhurried: void 
           await target.waitFor({ state: 'attached', timeout: options?.timeout })
           const isNew = await target.evaluate(isInNewLayer).catch(() => false /* another page comes */)
           const early = isNew ? SEEING_MS : (tapped.get(this.page()) ?? 0) + SEEING_MS - Date.now()
-          if (early > 0)
-            await new Promise(resolve => {
-              setTimeout(resolve, early)
-            })
+          if (early > 0) await pause(early)
           await tap.call(this, options)
           tapped.set(this.page(), Date.now())
         }

@@ -5,6 +5,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { createServer, type AddressInfo, type Server, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { pause } from '../../src/core/pure/pause'
 
 const listen = async (port: number): Promise<Server> => {
   const server = createServer()
@@ -75,9 +76,7 @@ export class OwnServer {
         )
       )
         return
-      await new Promise(resolve => {
-        setTimeout(resolve, 50)
-      })
+      await pause(50)
     }
     throw new Error('The server does not start')
   }
@@ -95,9 +94,7 @@ export class OwnServer {
   /** For a while nothing comes through, and no connection ends. */
   async frozen(ms: number): Promise<void> {
     this.process?.kill('SIGSTOP')
-    await new Promise(resolve => {
-      setTimeout(resolve, ms)
-    })
+    await pause(ms)
     this.process?.kill('SIGCONT')
   }
 

@@ -5,6 +5,7 @@ import { chromium, type Browser, type BrowserContext, type Page } from '@playwri
 import { buildPage } from '../../scripts/build'
 import type { Range } from '../../src/conversation/history/known'
 import type { Message } from '../../src/conversation/types'
+import { pause } from '../../src/core/pure/pause'
 import type { App } from '../../src/core/app'
 import type { S } from '../../src/core/state'
 import { CHROMIUM } from '../helpers/chromium'
@@ -59,9 +60,7 @@ async function misfortune(server: OwnServer, dice: Dice): Promise<void> {
       times: 1 + dice.below(4),
       ms: 500 + dice.below(4000),
     })
-  await new Promise(resolve => {
-    setTimeout(resolve, 500 + dice.below(6000))
-  })
+  await pause(500 + dice.below(6000))
   await control('mishaps', {}, 'DELETE')
 }
 
@@ -105,9 +104,7 @@ async function play(browser: Browser, server: OwnServer): Promise<void> {
     const dice = new Dice(tabs.length)
     while (Date.now() < end) {
       await misfortune(server, dice)
-      await new Promise(resolve => {
-        setTimeout(resolve, dice.below(5000))
-      })
+      await pause(dice.below(5000))
     }
   })()
   const reports = setInterval(() => void report(tabs), 60_000)
@@ -116,16 +113,9 @@ async function play(browser: Browser, server: OwnServer): Promise<void> {
       while (Date.now() < end) {
         const name = tab.dice.oneOf(weighted)
         // A page that is just loading or leaving can't take part.
-        await Promise.race([
-          ACTIONS[name]![1](tab).catch(() => null),
-          new Promise(resolve => {
-            setTimeout(resolve, 8000)
-          }),
-        ])
+        await Promise.race([ACTIONS[name]![1](tab).catch(() => null), pause(8000)])
         // About as often as people do something. A machine that does little else sends no more than a message a second on such a link.
-        await new Promise(resolve => {
-          setTimeout(resolve, 500 + tab.dice.below(3000))
-        })
+        await pause(500 + tab.dice.below(3000))
       }
     }),
   )
@@ -175,9 +165,7 @@ async function settle(tabs: Tab[]): Promise<void> {
     while ((left = await waiting(page)) && Date.now() < end) await page.waitForTimeout(1000)
     if (left) fault(`${name}: something still waits: ${left}`)
   }
-  await new Promise(resolve => {
-    setTimeout(resolve, 5000)
-  })
+  await pause(5000)
 }
 
 /** The whole chat, opened on this device. */

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { LAST_LINE } from './foreign-page'
 import { fetchWhole } from './whole-file'
+import { pause } from './pause'
 
 const FILE = '/assets/room-1.js'
 const whole = (): Response => new Response(`room()${LAST_LINE}`)
@@ -46,9 +47,7 @@ test('a file that keeps coming may take its time, and so may one that waits for 
   let at = 0
   const slowly = new ReadableStream<Uint8Array>({
     async pull(body) {
-      await new Promise(resolve => {
-        setTimeout(resolve, 2000)
-      })
+      await pause(2000)
       body.enqueue(bytes.slice(at, ++at))
       if (at === bytes.length) body.close()
     },
