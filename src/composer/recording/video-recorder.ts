@@ -4,6 +4,7 @@ import { app } from '../../core/app'
 import { haptic } from '../../core/shell'
 import { dropUrl, urlOf } from '../../core/ui/file-address'
 import { toast } from '../../core/ui/toast'
+import { stayAwake } from './awake'
 import { Camera } from './camera'
 import { tellWhileBusy } from '../typing'
 import { sendFile } from '../upload/file-send'
@@ -129,6 +130,7 @@ class VideoNote {
     this.stage = 'recording'
     this.startedAt = performance.now()
     videoRec.recording = true
+    stayAwake(true)
     tellWhileBusy()
     haptic()
     this.screen.recording()
@@ -203,6 +205,7 @@ class VideoNote {
     if (this.is('recording')) this.duration = this.seconds
     clearInterval(this.clock)
     videoRec.recording = false
+    stayAwake(false)
     this.camera!.close()
     const { mime, ext } = pickVideoFormat()
     const type = this.recorder!.mimeType || mime || 'video/webm'
@@ -289,6 +292,7 @@ class VideoNote {
     this.stage = 'closed'
     clearInterval(this.clock)
     document.removeEventListener('visibilitychange', this.away)
+    stayAwake(false)
     this.camera?.close()
     if (this.recorder?.state !== 'inactive') this.recorder?.stop()
     this.screen.close()
