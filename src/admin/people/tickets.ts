@@ -5,6 +5,7 @@ import { fill, html, type Markup } from '../../core/markup'
 import { api } from '../../core/net/api'
 import { normSearch } from '../../core/text'
 import { I } from '../../core/ui/icons'
+import { wordsLine } from '../../core/ui/words-line'
 import { admAgo, admLoad, admSeg, admUserLink } from '../kit'
 import { awaitsAnswer, ticketState, type TicketLine } from './records'
 import { openTicket } from './summary-tab'
@@ -21,7 +22,9 @@ type View = keyof typeof EMPTY
 const row = (ticket: Ticket): Markup => html`
   <div class="row adm-ticket">
     <div class="row-body">
-      <button type="button" class="row-title" data-ticket="${ticket.id}"><bdi>${ticket.subject}</bdi></button>
+      <button type="button" class="row-title" data-ticket="${ticket.id}">
+        <bdi>${wordsLine(ticket.subject)}</bdi>
+      </button>
       <span class="row-line">${admUserLink({ ...ticket, id: ticket.user_id })}</span>
     </div>
     <span class="adm-ticket-end">

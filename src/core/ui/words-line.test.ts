@@ -4,7 +4,7 @@ import { element, html } from '../markup'
 
 test.each([
   ['@mina بیا', ['@mina']],
-  ['بیا @mina', ['@mina']],
+  ['بیا\n@mina', ['@mina']],
   ['🇮🇷 تهران', ['🇮🇷']],
   ['گزارش 2024.pdf', ['2024.pdf']],
   ['ببین https://a.ir/ب خوب است', ['https://a.ir/ب']],
