@@ -63,7 +63,7 @@ function card(user: Subscriber, remind = SOON_DAYS): Markup {
         `
   const money = paid ? ` · پرداختی ${fmtToman(paid)}` : gift_paid ? '' : ' · بدونِ پرداخت'
   return admQueueCard({
-    attrs: attributes`data-find="${normSearch(`${user.display_name ?? ''} ${user.username ?? ''}`)}"`,
+    attrs: attributes`data-id="${user.id}" data-find="${normSearch(`${user.display_name ?? ''} ${user.username ?? ''}`)}"`,
     head: html`
       ${admUserLink(user)} ${chip}
     `,
