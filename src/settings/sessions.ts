@@ -62,6 +62,7 @@ export async function sessionsSheet(): Promise<void> {
       ${
         sessions.length > 1 &&
         html`
+          <p class="fine">با خروج از سایر دستگاه‌ها، شاید هر چه آنجا هنوز فرستاده نشده از دست برود.</p>
           <div class="sheet-buttons"><button class="button danger wide">خروج از سایر دستگاه‌ها</button></div>
         `
       }
