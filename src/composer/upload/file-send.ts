@@ -146,11 +146,8 @@ function accept(
   const job = saved?.job ?? newJob(file, extra, chat, options)
   const msg = bubbleOf(job, file, type)
   const upload: Upload = {
-    chatId: chat.id,
     job,
     msg,
-    at: job.at,
-    kind: type,
     // Words written after an album don't fall between its pictures and its films.
     firstUntil: firstUntil(job.album ? 'image' : type),
     state: 'going',

@@ -49,8 +49,8 @@ async function notResumed(): Promise<FileInLine[]> {
 export const isStuck = ({ state, breaks }: Upload): boolean => state === 'sender' || breaks >= MOST_BREAKS
 
 const inLine = (upload: Upload): FileInLine => ({
-  chatId: upload.chatId,
-  at: upload.at,
+  chatId: upload.job.chatId,
+  at: upload.job.at,
   firstUntil: upload.firstUntil,
   stuck: isStuck(upload),
   goesUp: !hasStopped(upload) && !upload.job.sent,
