@@ -420,6 +420,5 @@ export async function cardEditor(id: string): Promise<void> {
       return { card: cardIn(catalogue, id), catalogue, drawings }
     },
     ({ card, catalogue, drawings }) => editorForm(card, catalogue, drawings),
-    { reopen: () => cardEditor(id) },
   )
 }

@@ -228,17 +228,12 @@ export async function adminSvcCardsSheet(seen = { only: '' }): Promise<void> {
     await sendOrder()
     return Promise.all([readCatalogue(), app.serviceDrawings()])
   }
-  await admLoad(
-    'کارت‌های خدمات',
-    load,
-    ([catalogue, drawings]) => ({
-      guard: false,
-      body: body(catalogue, drawings),
-      foot: html`
-        <button type="button" class="button main adm-primary">${I.plus}کارتِ جدید</button>
-      `,
-      onMount: panel => wire(panel, catalogue, seen),
-    }),
-    { reopen: () => adminSvcCardsSheet(seen) },
-  )
+  await admLoad('کارت‌های خدمات', load, ([catalogue, drawings]) => ({
+    guard: false,
+    body: body(catalogue, drawings),
+    foot: html`
+      <button type="button" class="button main adm-primary">${I.plus}کارتِ جدید</button>
+    `,
+    onMount: panel => wire(panel, catalogue, seen),
+  }))
 }

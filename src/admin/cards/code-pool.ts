@@ -214,6 +214,5 @@ export async function codesSheet(item: string, option: string): Promise<void> {
       }
       return { title: `کدهای «${title}»`, body: poolBody(pool, mine ?? {}), onMount }
     },
-    { reopen: () => codesSheet(item, option) },
   )
 }

@@ -364,6 +364,5 @@ export async function optionEditor(cardId: string, id = ''): Promise<void> {
       return { catalogue, card, option }
     },
     ({ catalogue, card, option }) => editorForm(card, option, !id, catalogue),
-    { reopen: () => optionEditor(cardId, id) },
   )
 }

@@ -130,6 +130,5 @@ export function adminManualConfigSheet(user = ''): Promise<unknown> {
           )
       },
     }),
-    { reopen: () => adminManualConfigSheet(user) },
   )
 }

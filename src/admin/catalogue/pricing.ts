@@ -103,7 +103,6 @@ export function adminPricingSheet(): Promise<unknown> {
     TITLE,
     () => api<PlansAnswer>('/admin/plans'),
     ({ pricing }) => form(pricing),
-    { reopen: adminPricingSheet },
   )
 }
 export function pricingFormSheet(pricing?: Pricing): void {

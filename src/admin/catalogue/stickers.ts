@@ -258,6 +258,5 @@ export function adminStickersSheet(): Promise<unknown> {
         for (const tile of $$<HTMLButtonElement>('[data-own]', panel)) tile.onclick = () => void share(tile)
       },
     }),
-    { reopen: adminStickersSheet },
   )
 }

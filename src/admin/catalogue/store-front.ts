@@ -145,7 +145,6 @@ export function adminStoreSheet(): Promise<unknown> {
   return settingsSheet<Front>({
     title: 'ویترین فروشگاه',
     ok: 'ویترینِ فروشگاه ذخیره شد ✅',
-    reopen: adminStoreSheet,
     values,
     stored,
     read: async () =>

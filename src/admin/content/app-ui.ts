@@ -150,7 +150,6 @@ export function adminAppUiSheet(): Promise<unknown> {
   return settingsSheet({
     title: 'اپ و بخش‌ها',
     ok: 'اپ و بخش‌ها ذخیره شد ✅',
-    reopen: adminAppUiSheet,
     read: () => api<AppConfig>('/config'),
     draw: ({ ui = {} }, now) => {
       const walls = Object.keys(app.WALLPAPERS).map(key => key.replace('preset:', ''))

@@ -19,7 +19,6 @@ export function adminBannerSheet(): Promise<unknown> {
   return settingsSheet({
     title: 'بنر خانه',
     ok: 'بنر ذخیره شد ✅',
-    reopen: adminBannerSheet,
     read: () => api<{ banner?: { text?: string; kind?: string } }>('/shop/info'),
     draw: ({ banner }) => html`
       <p class="adm-note">یک نوار بالای صفحهٔ خانه، برای همه. خالی = پنهان.</p>

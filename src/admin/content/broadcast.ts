@@ -136,7 +136,6 @@ export function adminAnnounceSheet(): Promise<unknown> {
       `,
       onMount: wire,
     }),
-    { reopen: adminAnnounceSheet },
   )
 }
 

@@ -33,7 +33,6 @@ export function adminGatesSheet(): Promise<unknown> {
   return settingsSheet<AppConfig>({
     title: 'نصب اجباری اپ',
     ok: 'نصبِ اجباری ذخیره شد ✅',
-    reopen: adminGatesSheet,
     read: () => api<AppConfig>('/config'),
     draw: ({ gates = {} }) => html`
       <p class="adm-note">

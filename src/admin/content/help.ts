@@ -96,7 +96,6 @@ export function adminHelpSheet(): Promise<unknown> {
   return settingsSheet({
     title: 'راهنما و سؤالات',
     ok: 'راهنما ذخیره شد ✅',
-    reopen: adminHelpSheet,
     read: async () => admHelpRows(...(await Promise.all([api<ShopInfo>('/shop/info'), api<Config>('/config')]))),
     draw: ({ faq, steps, notes, perks, faqDefault, stepsDefault }) => html`
       <p class="adm-note">همان چیزی که الان مشتری می‌بیند اینجاست. یک بخش را خالی کنی، متن پیش‌فرض اپ برمی‌گردد.</p>

@@ -46,7 +46,6 @@ export function adminNotifSheet(): Promise<unknown> {
   return settingsSheet({
     title: 'تنظیمات نوتیفیکیشن',
     ok: 'تنظیماتِ اعلان ذخیره شد ✅',
-    reopen: adminNotifSheet,
     ...reading(NOTICES),
     draw: (_, now) => html`
       <p class="adm-note">پیامِ کاربران و تماس‌ها هیچ‌وقت محدود نمی‌شوند؛ این‌ها فقط برای اعلان‌های سیستمی است.</p>
@@ -137,7 +136,6 @@ export function adminWinbackSheet(): Promise<unknown> {
   return settingsSheet({
     title: 'یادآوری برای برگشتن',
     ok: 'یادآوری ذخیره شد ✅',
-    reopen: adminWinbackSheet,
     ...reading(WINBACK),
     draw: (_, now) => html`
       <p class="adm-note">

@@ -9,7 +9,6 @@ export function adminTermsSheet(): Promise<unknown> {
   return settingsSheet({
     title: 'قوانین و حریم',
     ok: 'قوانین ذخیره شد ✅',
-    reopen: adminTermsSheet,
     read: () => api<{ terms?: string }>('/shop/info'),
     draw: ({ terms }) => html`
       <p class="adm-note">

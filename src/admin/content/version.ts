@@ -51,7 +51,6 @@ export function adminVersionSheet(): Promise<unknown> {
   return settingsSheet({
     title: 'نسخه و به‌روزرسانی',
     ok: 'نسخه ذخیره شد ✅',
-    reopen: adminVersionSheet,
     read: async () => (config = await api<VersionConfig>('/config')),
     draw: ({ version, changelog = [], client_build, min_app_build, min_buy_build }) => html`
       <section class="card adm-form">

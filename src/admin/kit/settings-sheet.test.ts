@@ -32,7 +32,6 @@ const open = (): Promise<unknown> =>
   settingsSheet<ServerSettings>({
     title: 'اپ',
     ok: 'ذخیره شد',
-    reopen: open,
     read: () => api<ServerSettings>('/it'),
     stored: now => now,
     names: { words: 'پیام' },

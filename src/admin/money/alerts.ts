@@ -164,7 +164,6 @@ export function adminAlertsSheet(wanted?: unknown): Promise<unknown> {
         },
       }
     },
-    { reopen: () => adminAlertsSheet(kind) },
   )
 }
 

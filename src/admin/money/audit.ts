@@ -152,6 +152,5 @@ export function adminAuditSheet(wanted?: unknown): Promise<unknown> {
         }
       },
     }),
-    { reopen: () => adminAuditSheet(kind) },
   )
 }

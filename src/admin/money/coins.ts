@@ -133,7 +133,6 @@ export function adminCryptoSheet(): Promise<unknown> {
   return settingsSheet<CoinSettings>({
     title: 'دلار و رمزارز',
     ok: 'دلار و رمزارز ذخیره شد ✅',
-    reopen: adminCryptoSheet,
     read: async () => (rates = await api<CoinSettings>('/pay/info')),
     draw: info => html`
       ${rateHtml(info)}

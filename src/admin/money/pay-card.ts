@@ -52,7 +52,6 @@ export function adminPaySheet(): Promise<unknown> {
   return settingsSheet<PaySettings>({
     title: 'کارت بانکی و حداقل شارژ',
     ok: 'کارت و شارژ ذخیره شد ✅',
-    reopen: adminPaySheet,
     read: () => api<PaySettings>('/pay/info'),
     draw: ({ card, card_name, min_topup, topup_presets }) => html`
       ${admSec('کارت‌به‌کارت')}

@@ -98,6 +98,5 @@ export function adminAnalyticsSheet(wanted?: unknown): Promise<unknown> {
         admCsvWire(panel)
       },
     }),
-    { reopen: () => adminAnalyticsSheet(range) },
   )
 }

@@ -15,7 +15,6 @@ export function adminRewardSheet(): Promise<unknown> {
   return settingsSheet<RewardSettings>({
     title: 'پاداش ثبت‌نام و دعوت',
     ok: 'پاداش و دعوت ذخیره شد ✅',
-    reopen: adminRewardSheet,
     read: () => api<RewardSettings>('/pay/info'),
     draw: ({ signup_bonus, referral_reward, referral_msg }) => html`
       <section class="card adm-form">

@@ -73,7 +73,6 @@ export function adminTopupsSheet(status?: unknown, sought = { words: '' }): Prom
       overlay._follows = true
       return admTopupsView(tab, list, pending.topups ?? [], sought)
     },
-    { reopen: () => adminTopupsSheet(tab, sought) },
   )
 }
 

@@ -40,6 +40,5 @@ export function adminOnlineSheet(): unknown {
             <p class="adm-none">الان کسی آنلاین نیست</p>
           `,
     }),
-    { reopen: adminOnlineSheet },
   )
 }

@@ -178,6 +178,5 @@ export function adminRecoverySheet(): unknown {
       `,
       onMount: panel => onDeed($('[data-list]', panel)!, requests, (...given) => void act(...given)),
     }),
-    { reopen: adminRecoverySheet },
   )
 }

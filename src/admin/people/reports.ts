@@ -171,6 +171,5 @@ export function adminReportsSheet(): unknown {
         onMount: panel => onDeed($('[data-list]', panel)!, open, (...given) => void act(...given)),
       }
     },
-    { reopen: adminReportsSheet },
   )
 }

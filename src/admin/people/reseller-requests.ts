@@ -77,6 +77,5 @@ export function adminResellerReqSheet(): unknown {
       `,
       onMount: panel => onDeed($('[data-list]', panel)!, requests, (...given) => void act(...given)),
     }),
-    { reopen: adminResellerReqSheet },
   )
 }

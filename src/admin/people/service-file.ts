@@ -147,7 +147,6 @@ function body({ service, live, err }: Answer): Markup {
 
 /** `gone` runs after a deletion when no tool lies beneath. */
 export function adminServiceSheet(id: number, gone?: () => unknown): unknown {
-  const reopen = (): unknown => adminServiceSheet(id, gone)
   return admLoad(
     'مدیریتِ سرویس',
     () => api<Answer>(`/admin/services/${id}/live`),
@@ -160,7 +159,6 @@ export function adminServiceSheet(id: number, gone?: () => unknown): unknown {
         onMount: panel => wire(panel, answer, () => refreshService(id), gone),
       }
     },
-    { reopen },
   )
 }
 

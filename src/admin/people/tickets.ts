@@ -109,6 +109,5 @@ export function adminTicketsSheet(tab?: string): unknown {
         },
       }
     },
-    { reopen: () => adminTicketsSheet(view) },
   )
 }

@@ -43,7 +43,6 @@ export function adminUserSheet(user: { id?: number } | undefined): unknown {
       overlay.dataset.uid = String(id)
       return admUserView(detail)
     },
-    { reopen: () => adminUserSheet({ id }) },
   )
 }
 

@@ -45,7 +45,6 @@ export function adminMaintSheet(): Promise<unknown> {
   return settingsSheet<Maintenance>({
     title: 'حالت تعمیر',
     ok: 'حالتِ تعمیر ذخیره شد ✅',
-    reopen: adminMaintSheet,
     read: () => api<Maintenance>('/admin/maint'),
     draw: ({ on, sections, msg, hidden }) => html`
       ${admSec('بستن موقت', 'تب سرِ جایش می‌ماند ولی به‌جای محتوا پیامِ «در دست تعمیر» دیده می‌شود. مدیرها همیشه وارد می‌شوند.')}

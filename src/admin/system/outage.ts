@@ -116,7 +116,6 @@ export function adminOutageSheet(): Promise<unknown> {
   return settingsSheet<Read>({
     title: 'اتصال هنگام قطعی',
     ok: 'اتصالِ هنگامِ قطعی ذخیره شد ✅',
-    reopen: adminOutageSheet,
     read: () =>
       Promise.all([api<AppConfig>('/config'), api<TunnelThrift>('/admin/tunnel/thrift').catch(() => undefined)]),
     draw: ([config, thrift]) => {

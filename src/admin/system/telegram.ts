@@ -64,7 +64,6 @@ export function adminTelegramSheet(): Promise<unknown> {
   return settingsSheet({
     title: 'ربات تلگرام',
     ok: 'ربات ذخیره شد ✅',
-    reopen: adminTelegramSheet,
     read: () => api<Bot>('/admin/tg'),
     draw: ({ token_set, chat, daily_backup, proxy, auto = [], route }) => html`
       <p class="adm-note">
